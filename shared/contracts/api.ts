@@ -1,0 +1,39 @@
+import type { RequestGroup, RequestOperation } from './ipc.ts'
+
+type Operation = (...args: never[]) => Promise<unknown>
+
+/** Refuses at compile time a group whose operations are not exactly those of the catalogue. */
+type Exactly<Group extends RequestGroup, Operations extends Record<RequestOperation<Group>, Operation>> =
+  Exclude<keyof Operations, RequestOperation<Group>> extends never ? Operations : never
+
+/** A group whose feature has no typed contract yet. */
+type Untyped<Group extends RequestGroup> = Record<
+  RequestOperation<Group>,
+  (...args: unknown[]) => Promise<unknown>
+>
+
+/**
+ * The request object of the main window, as its screens see it. Each feature describes its operations in
+ * `requests/<group>.ts`: positional arguments in, the reply out; a refused reading request rejects.
+ */
+export interface Api {
+  auth: Untyped<'auth'>
+  ledger: Untyped<'ledger'>
+  subject: Untyped<'subject'>
+  auxiliary: Untyped<'auxiliary'>
+  cashFlow: Untyped<'cashFlow'>
+  carryForward: Untyped<'carryForward'>
+  voucher: Untyped<'voucher'>
+  initialBalance: Untyped<'initialBalance'>
+  period: Untyped<'period'>
+  settings: Untyped<'settings'>
+  auditLog: Untyped<'auditLog'>
+  backup: Untyped<'backup'>
+  archive: Untyped<'archive'>
+  electronicVoucher: Untyped<'electronicVoucher'>
+  report: Untyped<'report'>
+  print: Untyped<'print'>
+  book: Untyped<'book'>
+}
+
+export type { Exactly }
