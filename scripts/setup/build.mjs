@@ -1,0 +1,74 @@
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { needsBuild } from './decisions.mjs'
+import { findShippedRuntime, projectRoot } from './runtime.mjs'
+
+const SOURCES = ['platform', 'main', 'shared', 'bridge', 'cli', 'renderer', 'resources']
+const SINGLE_FILES = ['package-lock.json', 'vite.ui.config.ts', 'vite.main.config.ts']
+const markFile = join(projectRoot, 'build', '.built-sources')
+const DAY_MS = 24 * 60 * 60 * 1000
+
+function* listFiles(folder) {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) yield* listFiles(path)
+    else if (!/\.test\.tsx?$/.test(entry.name)) yield path
+  }
+}
+
+/** Changes whenever a source file is added, removed or written. */
+function sourceMark() {
+  const hash = createHash('sha256')
+  const files = [
+    ...SOURCES.map((name) => join(projectRoot, name))
+      .filter(existsSync)
+      .flatMap((folder) => [...listFiles(folder)]),
+    ...SINGLE_FILES.map((name) => join(projectRoot, name)),
+  ]
+  for (const path of files.sort()) {
+    const { size, mtimeMs } = statSync(path)
+    hash.update(`${path}\n${size}\n${mtimeMs}\n`)
+  }
+  return hash.digest('hex')
+}
+
+export function isBuilt() {
+  const builtMark = existsSync(markFile) ? readFileSync(markFile, 'utf8') : null
+  return !needsBuild({ sourceMark: sourceMark(), builtMark })
+}
+
+function runVite(config) {
+  return new Promise((done, fail) => {
+    const vite = join(projectRoot, 'node_modules', 'vite', 'bin', 'vite.js')
+    const child = spawn(findShippedRuntime(), [vite, 'build', '--config', config, '--logLevel', 'warn'], {
+      cwd: projectRoot,
+      stdio: ['ignore', 2, 2],
+    })
+    child.once('error', fail)
+    child.once('exit', (code) =>
+      code === 0 ? done() : fail(new Error(`构建失败（${config}），原因见上文。`)),
+    )
+  })
+}
+
+/**
+ * A running application goes on loading its own chunks after a new build, so a build adds files and removes only
+ * those that nothing has written for a day.
+ */
+function removeOldOutput(startedAt) {
+  for (const path of listFiles(join(projectRoot, 'build')))
+    if (statSync(path).mtimeMs < startedAt - DAY_MS) rmSync(path, { force: true })
+}
+
+export async function build() {
+  console.error('正在构建应用…')
+  const startedAt = Date.now()
+  const mark = sourceMark()
+  mkdirSync(join(projectRoot, 'build'), { recursive: true })
+  rmSync(markFile, { force: true })
+  await Promise.all(['vite.ui.config.ts', 'vite.main.config.ts'].map(runVite))
+  removeOldOutput(startedAt)
+  writeFileSync(markFile, mark)
+}

@@ -1,0 +1,24 @@
+// `npm test`: every check, on the shipped runtime. Words after `--` go to the test runner.
+import { spawnSync } from 'node:child_process'
+import { join } from 'node:path'
+import { prepare, stopWith } from './prepare.mjs'
+import { findShippedRuntime, projectRoot } from './setup/runtime.mjs'
+
+await prepare().catch(stopWith)
+
+const tool = (...parts) => join(projectRoot, 'node_modules', ...parts)
+const checks = [
+  ['浏览器', join(projectRoot, 'scripts', 'ensureBrowser.mjs')],
+  ['类型', tool('typescript', 'bin', 'tsc')],
+  ['格式与规范', tool('@biomejs', 'biome', 'bin', 'biome'), 'ci', '.'],
+  ['测试', tool('vitest', 'vitest.mjs'), 'run', ...process.argv.slice(2)],
+]
+for (const [name, ...words] of checks) {
+  console.log(`\n== ${name}`)
+  const { status } = spawnSync(findShippedRuntime(), words, { cwd: projectRoot, stdio: 'inherit' })
+  if (status !== 0) {
+    console.error(`\n未通过：${name}`)
+    process.exit(status || 1)
+  }
+}
+console.log('\n全部通过')
