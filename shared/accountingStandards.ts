@@ -1,0 +1,88 @@
+/** The two accounting standards: `enterprise`, and `npo` for non-profit organisations. */
+export const STANDARD_TYPES = ['enterprise', 'npo'] as const
+
+export type StandardType = (typeof STANDARD_TYPES)[number]
+
+export const ALL_SUBJECT_CATEGORIES = [
+  'asset',
+  'liability',
+  'common',
+  'equity',
+  'cost',
+  'profit_loss',
+  'net_assets',
+  'income',
+  'expense',
+] as const
+
+export type SubjectCategory = (typeof ALL_SUBJECT_CATEGORIES)[number]
+
+const CATEGORY_LABELS: Record<SubjectCategory, string> = {
+  asset: '资产类',
+  liability: '负债类',
+  common: '共同类',
+  equity: '所有者权益类',
+  cost: '成本类',
+  profit_loss: '损益类',
+  net_assets: '净资产类',
+  income: '收入类',
+  expense: '费用类',
+}
+
+/** The categories that new subjects of a standard may take, in the order in which every list shows them. */
+export const ALLOWED_CATEGORIES: Record<StandardType, readonly SubjectCategory[]> = {
+  enterprise: ['asset', 'liability', 'common', 'equity', 'cost', 'profit_loss'],
+  npo: ['asset', 'liability', 'net_assets', 'income', 'expense'],
+}
+
+export interface CategoryOption {
+  value: SubjectCategory
+  label: string
+}
+
+export const CATEGORY_OPTIONS: Record<StandardType, readonly CategoryOption[]> = {
+  enterprise: ALLOWED_CATEGORIES.enterprise.map(toCategoryOption),
+  npo: ALLOWED_CATEGORIES.npo.map(toCategoryOption),
+}
+
+function toCategoryOption(value: SubjectCategory): CategoryOption {
+  return { value, label: CATEGORY_LABELS[value] }
+}
+
+/** The label of a ledger's subject. Older non-profit books still hold their net assets as `equity`. */
+export function getSubjectCategoryLabel(standardType: string, category: string): string {
+  if (standardType === 'npo' && category === 'equity') return CATEGORY_LABELS.net_assets
+  return Object.hasOwn(CATEGORY_LABELS, category) ? CATEGORY_LABELS[category as SubjectCategory] : category
+}
+
+/** The present-day category of a subject in older non-profit books, which used the enterprise categories. */
+export function normalizeSubjectCategoryForLedger(
+  standardType: string,
+  category: string,
+  balanceDirection?: number | null,
+): string {
+  if (standardType !== 'npo') return category
+  if (category === 'equity') return 'net_assets'
+  if (category === 'profit_loss') return balanceDirection === -1 ? 'income' : 'expense'
+  return category
+}
+
+/** The categories whose balances the carry-forward closes: for new data, without those of older books. */
+export function getCarryForwardSourceCategories(standardType: string): SubjectCategory[] {
+  return standardType === 'npo' ? ['income', 'expense'] : ['profit_loss']
+}
+
+/** Whether the carry-forward closes a stored subject; older non-profit books count too. */
+export function isCarryForwardSourceCategory(standardType: string, category: string): boolean {
+  return category === 'profit_loss' || (standardType === 'npo' && ['income', 'expense'].includes(category))
+}
+
+/** The categories into which the carry-forward closes: for new data, without those of older books. */
+export function getCarryForwardTargetCategories(standardType: string): SubjectCategory[] {
+  return standardType === 'npo' ? ['net_assets'] : ['equity']
+}
+
+/** Whether a stored subject can take a carry-forward; older non-profit books count too. */
+export function isCarryForwardTargetCategory(standardType: string, category: string): boolean {
+  return category === 'equity' || (standardType === 'npo' && category === 'net_assets')
+}
