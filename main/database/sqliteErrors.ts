@@ -1,0 +1,62 @@
+/**
+ * SQLite's result codes by name. Node.js reports every SQLite error under one code of its own and hands the
+ * real one over as a number.
+ */
+const PRIMARY_CODES: Record<number, string> = {
+  1: 'SQLITE_ERROR',
+  2: 'SQLITE_INTERNAL',
+  3: 'SQLITE_PERM',
+  4: 'SQLITE_ABORT',
+  5: 'SQLITE_BUSY',
+  6: 'SQLITE_LOCKED',
+  7: 'SQLITE_NOMEM',
+  8: 'SQLITE_READONLY',
+  9: 'SQLITE_INTERRUPT',
+  10: 'SQLITE_IOERR',
+  11: 'SQLITE_CORRUPT',
+  12: 'SQLITE_NOTFOUND',
+  13: 'SQLITE_FULL',
+  14: 'SQLITE_CANTOPEN',
+  15: 'SQLITE_PROTOCOL',
+  17: 'SQLITE_SCHEMA',
+  18: 'SQLITE_TOOBIG',
+  19: 'SQLITE_CONSTRAINT',
+  20: 'SQLITE_MISMATCH',
+  21: 'SQLITE_MISUSE',
+  22: 'SQLITE_NOLFS',
+  23: 'SQLITE_AUTH',
+  25: 'SQLITE_RANGE',
+  26: 'SQLITE_NOTADB',
+}
+
+const EXTENDED_CODES: Record<number, string> = {
+  261: 'SQLITE_BUSY_RECOVERY',
+  517: 'SQLITE_BUSY_SNAPSHOT',
+  773: 'SQLITE_BUSY_TIMEOUT',
+  275: 'SQLITE_CONSTRAINT_CHECK',
+  787: 'SQLITE_CONSTRAINT_FOREIGNKEY',
+  1299: 'SQLITE_CONSTRAINT_NOTNULL',
+  1555: 'SQLITE_CONSTRAINT_PRIMARYKEY',
+  1811: 'SQLITE_CONSTRAINT_TRIGGER',
+  2067: 'SQLITE_CONSTRAINT_UNIQUE',
+}
+
+/** The text code of an SQLite error, such as "SQLITE_BUSY"; undefined for every other error. */
+export function sqliteErrorCode(error: unknown): string | undefined {
+  const number = resultCodeOf(error)
+  if (number === undefined) return undefined
+  // The low byte of an extended code is its primary code.
+  return EXTENDED_CODES[number] ?? PRIMARY_CODES[number & 0xff] ?? 'SQLITE_ERROR'
+}
+
+/** Whether another connection holds a lock that stood in the way, so that a later try may succeed. */
+export function isSqliteBusy(error: unknown): boolean {
+  const number = resultCodeOf(error)
+  return number !== undefined && (number & 0xff) === 5
+}
+
+function resultCodeOf(error: unknown): number | undefined {
+  if (!(error instanceof Error)) return undefined
+  const { code, errcode } = error as { code?: unknown; errcode?: unknown }
+  return code === 'ERR_SQLITE_ERROR' && typeof errcode === 'number' ? errcode : undefined
+}
