@@ -1,3 +1,5 @@
+import { isRecord } from '../../shared/isRecord.ts'
+
 /** What a signed-in user holds. The database keeps only the token's hash. */
 export interface SessionIdentity {
   userId: number
@@ -6,4 +8,21 @@ export interface SessionIdentity {
   token: string
   /** ISO 8601 in UTC with milliseconds. */
   createdAt: string
+}
+
+/** Tells the shape only; whether the session still stands is for the database to say. */
+export function isSessionIdentity(value: unknown): value is SessionIdentity {
+  return (
+    isRecord(value) &&
+    isPositiveSafeInteger(value.userId) &&
+    isPositiveSafeInteger(value.authRevision) &&
+    typeof value.token === 'string' &&
+    /^[0-9a-f]{64}$/.test(value.token) &&
+    typeof value.createdAt === 'string' &&
+    !Number.isNaN(Date.parse(value.createdAt))
+  )
+}
+
+function isPositiveSafeInteger(value: unknown): boolean {
+  return Number.isSafeInteger(value) && (value as number) > 0
 }

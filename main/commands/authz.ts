@@ -1,0 +1,58 @@
+import type { DatabaseSync } from 'node:sqlite'
+import type { PermissionKey } from '../../shared/contracts/permissions.ts'
+import { resolveSessionActor, sessionDenied } from '../security/sessionAuthority.ts'
+import { CommandError } from './commandError.ts'
+import type { CommandActor, CommandContext } from './types.ts'
+
+/** Puts the user's present rights into the context, or refuses when the session has ended meanwhile. */
+export function refreshActor(context: CommandContext): void {
+  if (!context.actor) return
+  context.actor = resolveSessionActor(context.db, context.actor.session, context.actor.source)
+}
+
+export function requireCommandActor(actor: CommandActor | null): CommandActor {
+  if (!actor) throw sessionDenied()
+  return actor
+}
+
+export function requireCommandAdmin(actor: CommandActor | null): CommandActor {
+  const user = requireCommandActor(actor)
+  if (!user.isAdmin) throw new CommandError('FORBIDDEN', '无权限：仅管理员可执行该操作', null, 4)
+  return user
+}
+
+export function requireCommandPermission(
+  actor: CommandActor | null,
+  permission: PermissionKey,
+): CommandActor {
+  const user = requireCommandActor(actor)
+  if (!user.isAdmin && user.permissions[permission] !== true) {
+    throw new CommandError('FORBIDDEN', '无权限执行该操作', { permission }, 4)
+  }
+  return user
+}
+
+/** Whether the ledger exists is the caller's question: administrators pass for any id. */
+export function requireCommandLedgerAccess(
+  db: DatabaseSync,
+  actor: CommandActor | null,
+  ledgerId: number,
+): CommandActor {
+  const user = requireCommandActor(actor)
+  if (user.isAdmin) return user
+  const grant = db
+    .prepare('SELECT 1 FROM user_ledger_permissions WHERE user_id = ? AND ledger_id = ?')
+    .get(user.id, ledgerId)
+  // Answered like a lost login, so that nobody learns which ledgers exist.
+  if (!grant) throw sessionDenied()
+  return user
+}
+
+export function assertRiskConfirmed(
+  isConfirmed: boolean | undefined,
+  message = '该操作风险较高，请显式确认后再执行',
+): void {
+  if (isConfirmed !== true) {
+    throw new CommandError('RISK_CONFIRMATION_REQUIRED', message, { riskConfirmed: false }, 2)
+  }
+}

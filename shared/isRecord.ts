@@ -1,0 +1,4 @@
+/** Whether an untrusted value is what JSON calls an object: no list and not null. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
