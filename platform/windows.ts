@@ -8,7 +8,10 @@ export interface WindowOptions {
   minHeight?: number
   x?: number
   y?: number
-  /** Hidden windows are laid out all the same. */
+  /**
+   * False: out of sight until `show` is called. Windows without a bridge that are not shown, and those kept out of
+   * the taskbar, never reach the screen, and are laid out all the same.
+   */
   show: boolean
   skipTaskbar?: boolean
   focusable?: boolean
@@ -23,6 +26,12 @@ export interface PageProcessGone {
   exitCode: number | null
   /** The address that the page had, where it can still be read. */
   url: string | null
+}
+
+/** What the pages of a window may ask of the user's machine: camera, notifications, devices. */
+export interface PageSession {
+  /** Answers every permission request, permission check and device question with a refusal. */
+  refusePermissions(): void
 }
 
 /** The page inside a window. Its number is unique in the process and survives a reload. */
@@ -43,8 +52,7 @@ export interface WindowContents {
   refuseRedirects(): void
   refuseEmbeddedViews(): void
   refuseNewWindows(): void
-  /** Answers every permission request, permission check and device question with a refusal. */
-  refusePermissions(): void
+  readonly session: PageSession
 }
 
 export interface PrintOptions {
