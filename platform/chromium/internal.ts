@@ -1,0 +1,56 @@
+import type { Browser, Page } from 'puppeteer-core'
+import type { AppWindow, PdfOptions, PrintAnswer, PrintOptions } from '../windows.ts'
+
+/**
+ * A page of the application's own, for dialogs: it covers a window's page or has a small window to itself. Its HTML
+ * finds two functions: `panel.send(value)` tells the main process, `panel.onMessage(listener)` hears it. Values are
+ * plain JSON. No other page can read it, press it or speak for it.
+ */
+export interface Panel {
+  send(value: unknown): void
+  /** Takes the panel away and gives the focus back to the element that had it. */
+  close(): Promise<void>
+  /** The panel is gone: closed here, by the user, or with the window beneath it. Told once. */
+  onceClosed(listener: () => void): void
+}
+
+export interface PanelOptions {
+  /** The whole page, with its styles and scripts inline. */
+  html: string
+  onMessage(value: unknown, panel: Panel): void
+}
+
+export interface PanelWindowOptions extends PanelOptions {
+  width: number
+  height: number
+}
+
+export interface BrowserStart {
+  /** Headless browsers show nothing and need no display. */
+  headless: boolean
+  args?: readonly string[]
+  /** Written into the fresh profile's `Default/Preferences`, over the application's own. */
+  preferences?: Record<string, unknown>
+}
+
+/** A browser process with a profile folder of its own, which is removed with it. */
+export interface BrowserProcess {
+  readonly browser: Browser
+  close(): Promise<void>
+}
+
+/** What dialogs, printing and PDF need of the browser. */
+export interface Engine {
+  /** The browser's page of a window, once it exists; rejects when the window is closed. */
+  pageOf(window: AppWindow): Promise<Page>
+  /** Lays a panel over the page of an open window, which can't be used until the panel closes. */
+  coverWindow(window: AppWindow, options: PanelOptions): Promise<Panel>
+  /** Opens a panel in a small window of its own; it counts as no window. Rejects where no window can open. */
+  openPanelWindow(options: PanelWindowOptions): Promise<Panel>
+  /** A further browser, for printers that need a profile of their own. */
+  startBrowser(options: BrowserStart): Promise<BrowserProcess>
+}
+
+/** `printing.ts` exports `printWindow`, `pdf.ts` exports `renderPdf`, `dialogs/` exports `createDialogs(engine)`. */
+export type PrintWindow = (engine: Engine, window: AppWindow, options: PrintOptions) => Promise<PrintAnswer>
+export type RenderPdf = (page: Page, options: PdfOptions) => Promise<Uint8Array>
