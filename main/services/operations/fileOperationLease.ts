@@ -1,0 +1,38 @@
+import { DatabaseSync } from 'node:sqlite'
+import { isSqliteBusy } from '../../database/sqliteErrors.ts'
+import type { FileOperationJournal } from './fileOperationJournal.ts'
+
+/** The right to change file operations. One connection at a time holds it, among all processes. */
+export class FileOperationLease {
+  readonly #owner: FileOperationJournal
+  readonly #lock: DatabaseSync
+
+  constructor(owner: FileOperationJournal, lock: DatabaseSync) {
+    this.#owner = owner
+    this.#lock = lock
+  }
+
+  assertOwner(journal: FileOperationJournal): void {
+    if (!this.#lock.isOpen || this.#owner !== journal) throw new Error('操作租约无效')
+  }
+
+  release(): void {
+    if (this.#lock.isOpen) this.#lock.close()
+  }
+}
+
+/**
+ * Opens the lock file and keeps an exclusive transaction on it, which ends with the connection or with the
+ * process. Gives undefined at once when somebody else holds it. Nothing is ever written.
+ */
+export function acquireLock(lockPath: string): DatabaseSync | undefined {
+  const lock = new DatabaseSync(lockPath, { timeout: 0 })
+  try {
+    lock.exec('BEGIN EXCLUSIVE')
+    return lock
+  } catch (error) {
+    lock.close()
+    if (isSqliteBusy(error)) return undefined
+    throw error
+  }
+}
