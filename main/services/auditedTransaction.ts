@@ -36,6 +36,6 @@ export function rollBackQuietly(db: DatabaseSync): void {
   }
 }
 
-function isDeferred(value: unknown): boolean {
+export function isDeferred(value: unknown): boolean {
   return typeof value === 'object' && value !== null && 'then' in value
 }
