@@ -1,4 +1,5 @@
 import type { RequestGroup, RequestOperation } from './ipc.ts'
+import type { AuthRequests } from './requests/auth.ts'
 
 type Operation = (...args: never[]) => Promise<unknown>
 
@@ -17,7 +18,7 @@ type Untyped<Group extends RequestGroup> = Record<
  * `requests/<group>.ts`: positional arguments in, the reply out; a refused reading request rejects.
  */
 export interface Api {
-  auth: Untyped<'auth'>
+  auth: Exactly<'auth', AuthRequests>
   ledger: Untyped<'ledger'>
   subject: Untyped<'subject'>
   auxiliary: Untyped<'auxiliary'>

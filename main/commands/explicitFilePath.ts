@@ -1,0 +1,71 @@
+import { posix, win32 } from 'node:path'
+import { CommandError } from './commandError.ts'
+
+/** What is wrong with a path, in the words of the command that asks for it. */
+export interface FilePathMessages {
+  missing: string
+  notAbsolute: string
+  withoutDrive: string
+}
+
+const FILE_MESSAGES: FilePathMessages = {
+  missing: '文件路径不能为空',
+  notAbsolute: '文件必须使用显式绝对路径',
+  withoutDrive: '文件必须明确盘符或完整 UNC 共享路径',
+}
+
+/** `wslDistribution` names the Linux subsystem whose files a Windows process reaches by a Linux path. */
+interface Host {
+  isWindows: boolean
+  wslDistribution: string | undefined
+}
+
+/**
+ * The file that a user names in a payload: always a whole path, never completed from the folder in which the
+ * process happens to run. Whether the file exists is the command's own question.
+ */
+export function normalizeExplicitFilePath(
+  value: unknown,
+  messages: FilePathMessages = FILE_MESSAGES,
+  host: Host = {
+    isWindows: process.platform === 'win32',
+    wslDistribution: process.env.ZELKACC_WSL_DISTRO_NAME,
+  },
+): string {
+  const text = typeof value === 'string' ? value.trim() : ''
+  if (!text) throw invalidPath(messages.missing)
+  return host.isWindows
+    ? normalizeWindowsPath(text, messages, host.wslDistribution)
+    : normalizePosixPath(text, messages)
+}
+
+function normalizePosixPath(text: string, messages: FilePathMessages): string {
+  if (/^(?:[a-z]:[\\/]|\\\\)/i.test(text)) throw invalidPath('当前平台不能直接使用 Windows 路径')
+  if (!posix.isAbsolute(text)) throw invalidPath(messages.notAbsolute)
+  return posix.normalize(text)
+}
+
+function normalizeWindowsPath(text: string, messages: FilePathMessages, distribution?: string): string {
+  const path = mapLinuxSubsystemPath(text, distribution)
+  if (!win32.isAbsolute(path)) throw invalidPath(messages.notAbsolute)
+  const normalized = win32.normalize(path)
+  if (!/^(?:[a-z]:\\|\\\\[^\\]+\\[^\\]+\\)/i.test(normalized)) throw invalidPath(messages.withoutDrive)
+  return normalized
+}
+
+function mapLinuxSubsystemPath(text: string, distribution?: string): string {
+  const drive = /^\/mnt\/([a-z])(?:\/(.*))?$/is.exec(text)
+  if (drive) return `${drive[1]?.toUpperCase()}:\\${toBackslashes(drive[2] ?? '')}`
+  if (!/^\/(?!\/)/.test(text)) return text
+  const name = distribution?.trim() ?? ''
+  if (!/^[a-z0-9_ .-]+$/i.test(name)) throw invalidPath('WSL 原生路径需要明确发行版名称')
+  return `\\\\wsl.localhost\\${name}${toBackslashes(text)}`
+}
+
+function toBackslashes(text: string): string {
+  return text.replaceAll('/', '\\')
+}
+
+function invalidPath(message: string): CommandError {
+  return new CommandError('VALIDATION_ERROR', message, null, 2)
+}
