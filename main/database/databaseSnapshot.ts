@@ -1,0 +1,66 @@
+import { constants, copyFileSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { computeFileSha256 } from '../services/files/fileIntegrity.ts'
+
+/** What is taken over of a file, and the digest of just that. */
+export interface FileCopier {
+  digest(path: string): string
+  copy(fromPath: string, toPath: string): void
+}
+
+const ATTEMPTS = 3
+
+const WHOLE_FILE: FileCopier = {
+  digest: computeFileSha256,
+  // File systems that can share the blocks of a copy take no time for it.
+  copy: (fromPath, toPath) => copyFileSync(fromPath, toPath, constants.COPYFILE_FICLONE),
+}
+
+/**
+ * Hands over a copy of a database that nobody changes, and removes it afterwards. The source is read as plain
+ * files, so that SQLite writes nothing beside it; this process must not have it open.
+ */
+export function withDatabaseSnapshot<Result>(
+  sourcePath: string,
+  inspect: (copyPath: string) => Result,
+  mainFile: FileCopier = WHOLE_FILE,
+): Result {
+  const folder = mkdtempSync(join(tmpdir(), 'zelk-schema-preflight-'))
+  const copyPath = join(folder, 'database.sqlite')
+  try {
+    for (let attempt = 1; attempt <= ATTEMPTS; attempt += 1) {
+      if (copyUnchanged(sourcePath, copyPath, mainFile)) return inspect(copyPath)
+    }
+    throw new Error('数据库正在变化，无法取得稳定校验副本；请关闭其他实例后重试')
+  } finally {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+  }
+}
+
+/** Copies the file and its write-ahead log, and says whether both stood still meanwhile. */
+function copyUnchanged(sourcePath: string, copyPath: string, mainFile: FileCopier): boolean {
+  const members = [
+    { source: sourcePath, copy: copyPath, copier: mainFile },
+    { source: `${sourcePath}-wal`, copy: `${copyPath}-wal`, copier: WHOLE_FILE },
+  ]
+  const before = members.map(({ source, copier }) => digestIfPresent(source, copier))
+  if (before[0] === undefined) throw new Error('数据库源文件不存在，无法创建校验副本')
+  members.forEach(({ source, copy, copier }, index) => {
+    if (before[index] === undefined) rmSync(copy, { force: true })
+    else copier.copy(source, copy)
+  })
+  return members.every(
+    ({ source, copy, copier }, index) =>
+      digestIfPresent(source, copier) === before[index] && digestIfPresent(copy, copier) === before[index],
+  )
+}
+
+function digestIfPresent(path: string, copier: FileCopier): string | undefined {
+  try {
+    return copier.digest(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    throw error
+  }
+}
