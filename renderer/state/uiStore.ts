@@ -1,0 +1,38 @@
+import { create } from 'zustand'
+import { createBlankTab, type OpenTabs, placeTab, removeTab, type TabDescriptor } from './tabs.ts'
+
+export type LedgerDialog = 'create' | 'delete'
+
+interface UIState extends OpenTabs {
+  /** Which ledger dialog covers the window. */
+  ledgerDialog: LedgerDialog | null
+  /** A feature menu lies over the workspace: true exactly when `suspendedModule` is set. */
+  isMenuSuspended: boolean
+  suspendedModule: string | null
+}
+
+interface UIStore extends UIState {
+  openTab(tab: TabDescriptor): void
+  addBlankTab(): void
+  closeTab(id: string): void
+  setActiveTab(id: string): void
+  setSuspended(module: string | null): void
+  resetWorkspace(): void
+}
+
+const NO_MENU = { isMenuSuspended: false, suspendedModule: null }
+const EMPTY: UIState = { tabs: [], activeTabId: null, ledgerDialog: null, ...NO_MENU }
+
+export const useUIStore = create<UIStore>()((set) => ({
+  ...EMPTY,
+  openTab: (tab) => set((state) => ({ ...placeTab(state, tab), ...NO_MENU })),
+  addBlankTab: () =>
+    set((state) => {
+      const blank = createBlankTab()
+      return { tabs: [...state.tabs, blank], activeTabId: blank.id, ...NO_MENU }
+    }),
+  closeTab: (id) => set((state) => removeTab(state, id)),
+  setActiveTab: (id) => set({ activeTabId: id }),
+  setSuspended: (module) => set({ isMenuSuspended: module !== null, suspendedModule: module }),
+  resetWorkspace: () => set(EMPTY),
+}))

@@ -1,0 +1,99 @@
+import { LoaderCircle, type LucideIcon } from 'lucide-react'
+import type { ComponentProps, MouseEvent } from 'react'
+import { classes } from './classes.ts'
+import { useLate } from './useLate.ts'
+
+export type ButtonKind = 'plain' | 'primary' | 'quiet' | 'danger' | 'dangerPlain' | 'balanced'
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  /** `primary`: what the user came to do, once a screen. `balanced`: the sums agree, saving is the next step. */
+  kind?: ButtonKind
+  icon?: LucideIcon
+  /** Puts the icon behind the word. */
+  iconAtEnd?: boolean
+  large?: boolean
+  /** Its own work is running: takes no press, keeps the focus, and says so when it lasts. */
+  busy?: boolean
+  /** Replaces the text while busy, such as "保存中...". */
+  busyText?: string
+}
+
+export function Button({
+  kind = 'plain',
+  icon: Icon,
+  iconAtEnd = false,
+  large = false,
+  busy = false,
+  busyText,
+  className,
+  children,
+  onClick,
+  type = 'button',
+  ...rest
+}: ButtonProps) {
+  const showsBusy = useLate(busy)
+  const mark = showsBusy ? (
+    <LoaderCircle size={16} className="shrink-0 animate-spin" aria-hidden />
+  ) : (
+    Icon && <Icon size={16} className="shrink-0" aria-hidden />
+  )
+
+  function press(event: MouseEvent<HTMLButtonElement>) {
+    if (busy) event.preventDefault()
+    else onClick?.(event)
+  }
+
+  return (
+    <button
+      {...rest}
+      type={type}
+      aria-disabled={busy || undefined}
+      aria-busy={busy || undefined}
+      onClick={press}
+      className={classes(
+        'inline-flex shrink-0 items-center justify-center gap-2 rounded-control border text-body whitespace-nowrap',
+        'transition-colors select-none focus-ring',
+        large ? 'h-[38px] px-4' : 'h-8 px-3',
+        showsBusy ? DISABLED : `${KINDS[kind]} ${DISABLED_STATE}`,
+        className,
+      )}
+    >
+      {!iconAtEnd && mark}
+      {showsBusy && busyText ? busyText : children}
+      {iconAtEnd && mark}
+    </button>
+  )
+}
+
+export interface IconButtonProps extends Omit<ButtonProps, 'children' | 'busyText' | 'iconAtEnd'> {
+  icon: LucideIcon
+  /** What it does, for the tooltip and for screen readers. */
+  label: string
+}
+
+/** A button whose sign alone is plain: close, add, show the password. */
+export function IconButton({ label, kind = 'quiet', className, ...rest }: IconButtonProps) {
+  return (
+    <Button
+      {...rest}
+      kind={kind}
+      aria-label={label}
+      title={label}
+      className={classes('w-8 px-0!', className)}
+    />
+  )
+}
+
+const DISABLED = 'border-line bg-ground text-faint'
+const DISABLED_STATE = 'disabled:border-line disabled:bg-ground disabled:text-faint'
+
+const KINDS: Record<ButtonKind, string> = {
+  plain: 'border-edge bg-sheet text-ink hover:bg-hover active:bg-picked',
+  primary: 'border-accent bg-accent text-sheet hover:bg-accent-pressed active:bg-accent-pressed',
+  quiet:
+    'border-transparent bg-transparent text-muted hover:bg-hover hover:text-ink active:bg-picked ' +
+    'disabled:border-transparent! disabled:bg-transparent!',
+  danger: 'border-bad bg-bad text-sheet hover:bg-bad-pressed active:bg-bad-pressed',
+  dangerPlain: 'border-edge bg-sheet text-bad hover:border-bad hover:bg-bad-weak active:bg-bad-weak',
+  balanced: 'border-good bg-sheet text-good shadow-[inset_0_0_0_1px_var(--color-good)] hover:bg-good-weak',
+}

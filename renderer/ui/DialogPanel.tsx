@@ -1,0 +1,66 @@
+import { Dialog } from '@base-ui/react/dialog'
+import type { ReactNode, RefObject } from 'react'
+import { classes } from './classes.ts'
+
+export interface DialogPanelProps {
+  title: ReactNode
+  /** What is asked or told, read out with the title. */
+  description?: ReactNode
+  /** The buttons; the one that the user came for stands last. */
+  footer?: ReactNode
+  /** `full` leaves a margin of 24 px around it. */
+  size?: 'small' | 'medium' | 'large' | 'full'
+  /** Gets the focus when the dialog opens; by default its first control. */
+  initialFocus?: RefObject<HTMLElement | null>
+  className?: string
+  children?: ReactNode
+}
+
+/** What one sees of a dialog: the shade, the sheet, its title and its buttons. Stands inside `Root`. */
+export function DialogPanel({
+  title,
+  description,
+  footer,
+  size = 'medium',
+  initialFocus,
+  className,
+  children,
+}: DialogPanelProps) {
+  return (
+    <Dialog.Portal>
+      <Dialog.Backdrop className="fixed inset-0 z-40 bg-shade transition-opacity data-ending-style:opacity-0 data-starting-style:opacity-0" />
+      <Dialog.Popup
+        initialFocus={initialFocus}
+        className={classes(
+          'fixed top-1/2 left-1/2 z-40 flex max-h-[calc(100vh-48px)] max-w-[calc(100vw-48px)] -translate-1/2 flex-col',
+          'rounded-dialog bg-sheet shadow-dialog outline-none transition-opacity',
+          'data-ending-style:opacity-0 data-starting-style:opacity-0',
+          SIZES[size],
+          className,
+        )}
+      >
+        <header className="shrink-0 px-6 pt-5">
+          <Dialog.Title className="text-title font-semibold">{title}</Dialog.Title>
+          {description && (
+            <Dialog.Description className="mt-1 text-muted" render={<div />}>
+              {description}
+            </Dialog.Description>
+          )}
+        </header>
+        {children && (
+          <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-6 pt-3.5 pb-1">
+            {children}
+          </div>
+        )}
+        <footer className="flex shrink-0 justify-end gap-2 px-6 pt-4 pb-4">{footer}</footer>
+      </Dialog.Popup>
+    </Dialog.Portal>
+  )
+}
+
+const SIZES = {
+  small: 'w-[420px]',
+  medium: 'w-[480px]',
+  large: 'w-[760px]',
+  full: 'h-[calc(100vh-48px)] w-[calc(100vw-48px)]',
+}

@@ -1,0 +1,84 @@
+import { Select as Kit } from '@base-ui/react/select'
+import { Check, ChevronDown } from 'lucide-react'
+import { classes, FIELD_CLASSES, POPUP_CLASSES, POPUP_ITEM_CLASSES } from './classes.ts'
+
+export interface SelectOption<Value> {
+  value: Value
+  label: string
+  disabled?: boolean
+}
+
+export interface SelectProps<Value> {
+  value: Value | null
+  options: readonly SelectOption<Value>[]
+  onValueChange: (value: Value) => void
+  /** Shown while nothing is chosen. */
+  placeholder?: string
+  disabled?: boolean
+  invalid?: boolean
+  id?: string
+  name?: string
+  className?: string
+  'aria-label'?: string
+}
+
+/** A choice from a list. Typing the first letters of an option finds it. */
+export function Select<Value extends string | number>({
+  value,
+  options,
+  onValueChange,
+  placeholder = '请选择',
+  disabled,
+  invalid,
+  id,
+  name,
+  className,
+  'aria-label': label,
+}: SelectProps<Value>) {
+  return (
+    <Kit.Root<Value>
+      items={options}
+      value={value}
+      disabled={disabled}
+      name={name}
+      onValueChange={(next) => next !== null && onValueChange(next)}
+    >
+      <Kit.Trigger
+        id={id}
+        aria-label={label}
+        aria-invalid={invalid || undefined}
+        className={classes(
+          FIELD_CLASSES,
+          'inline-flex h-8 items-center justify-between gap-2 pr-2.5 pl-2.5 text-left select-none',
+          'data-popup-open:border-accent',
+          className,
+        )}
+      >
+        <Kit.Value placeholder={placeholder} className="truncate data-placeholder:text-faint" />
+        <ChevronDown size={16} className="shrink-0 text-muted" aria-hidden />
+      </Kit.Trigger>
+      <Kit.Portal>
+        <Kit.Positioner className="z-50 outline-none" sideOffset={4} alignItemWithTrigger={false}>
+          <Kit.Popup className={classes(POPUP_CLASSES, 'min-w-(--anchor-width) max-w-(--available-width)')}>
+            <Kit.List className="max-h-[min(var(--available-height),360px)] overflow-y-auto outline-none">
+              {options.length === 0 && <p className="px-2.5 py-1.5 text-faint">暂无可选项</p>}
+              {options.map((option) => (
+                <Kit.Item
+                  key={option.value}
+                  value={option.value}
+                  disabled={option.disabled}
+                  className={classes(POPUP_ITEM_CLASSES, 'justify-between')}
+                >
+                  <Kit.ItemText className="truncate">{option.label}</Kit.ItemText>
+                  <Kit.ItemIndicator className="shrink-0 text-accent">
+                    <Check size={16} aria-hidden />
+                  </Kit.ItemIndicator>
+                </Kit.Item>
+              ))}
+            </Kit.List>
+          </Kit.Popup>
+        </Kit.Positioner>
+      </Kit.Portal>
+    </Kit.Root>
+  )
+}

@@ -1,0 +1,20 @@
+/** Joins the class names that apply. */
+export function classes(...names: (string | false | null | undefined)[]): string {
+  return names.filter(Boolean).join(' ')
+}
+
+/** What all controls that hold a value have in common. */
+export const FIELD_CLASSES =
+  'w-full rounded-control border border-edge bg-sheet text-body text-ink transition-[border-color,box-shadow] ' +
+  'hover:border-faint focus-ring disabled:border-line disabled:bg-ground disabled:text-faint ' +
+  '[&:is(input,textarea):read-only]:bg-ground aria-invalid:border-bad'
+
+/** The frame of everything that opens above the page: menus, lists of choices, calendars. */
+export const POPUP_CLASSES =
+  'rounded-panel border border-edge bg-sheet p-1 text-body text-ink shadow-popup outline-none ' +
+  'transition-opacity data-ending-style:opacity-0 data-starting-style:opacity-0'
+
+/** One line of a menu or of a list of choices. */
+export const POPUP_ITEM_CLASSES =
+  'flex min-h-8 cursor-default items-center gap-2 rounded-control px-2.5 py-1.5 outline-none select-none ' +
+  'data-disabled:text-faint data-highlighted:not-data-disabled:bg-picked'

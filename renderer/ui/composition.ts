@@ -1,0 +1,17 @@
+/**
+ * While a Chinese word is being composed, every key belongs to the input method: the Enter that takes a word
+ * and the Escape that drops it are no commands. This stops such keys at the window, before any field, dialog or
+ * screen hears them, so that no screen has to think of it.
+ */
+export function keepCompositionKeys(target: Window): () => void {
+  const stop = (event: KeyboardEvent) => {
+    if (belongsToInputMethod(event)) event.stopImmediatePropagation()
+  }
+  target.addEventListener('keydown', stop, { capture: true })
+  return () => target.removeEventListener('keydown', stop, { capture: true })
+}
+
+/** 229 is the code that browsers give to keys which the input method has taken. */
+function belongsToInputMethod(event: KeyboardEvent): boolean {
+  return event.isComposing || event.keyCode === 229
+}

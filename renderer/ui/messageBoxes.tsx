@@ -1,0 +1,67 @@
+import { AlertDialog } from '@base-ui/react/alert-dialog'
+import { useRef } from 'react'
+import { create } from 'zustand'
+import { Button } from './Button.tsx'
+
+interface Box {
+  kind: 'message' | 'question'
+  text: string
+  danger: boolean
+  confirmText: string
+  answer: (confirmed: boolean) => void
+}
+
+const useBoxes = create<{ boxes: Box[] }>()(() => ({ boxes: [] }))
+
+/** Shows a message over the whole window and resolves when the user has put it away. */
+export async function showMessage(text: string): Promise<void> {
+  await open({ kind: 'message', text, danger: false, confirmText: '确定' })
+}
+
+/** Asks a yes/no question over the whole window. Escape and "取消" are a no. */
+export function askQuestion(
+  text: string,
+  { danger = false, confirmText = '确定' }: { danger?: boolean; confirmText?: string } = {},
+): Promise<boolean> {
+  return open({ kind: 'question', text, danger, confirmText })
+}
+
+function open(box: Omit<Box, 'answer'>): Promise<boolean> {
+  return new Promise((resolve) => {
+    const answer = (confirmed: boolean) => {
+      useBoxes.setState(({ boxes }) => ({ boxes: boxes.filter((other) => other !== shown) }))
+      resolve(confirmed)
+    }
+    const shown: Box = { ...box, answer }
+    useBoxes.setState(({ boxes }) => ({ boxes: [...boxes, shown] }))
+  })
+}
+
+/** The place of the boxes: mounted once, beside everything else. They show one after the other. */
+export function MessageBoxes() {
+  const box = useBoxes((state) => state.boxes[0])
+  const lastBox = useRef(box)
+  if (box) lastBox.current = box
+  const shown = box ?? lastBox.current
+  return (
+    <AlertDialog.Root open={Boolean(box)} onOpenChange={(isOpen) => !isOpen && box?.answer(false)}>
+      <AlertDialog.Portal>
+        <AlertDialog.Backdrop className="fixed inset-0 z-60 bg-shade" />
+        <AlertDialog.Popup className="fixed top-1/2 left-1/2 z-60 w-[420px] -translate-1/2 rounded-dialog bg-sheet px-6 pt-5 pb-4 shadow-dialog outline-none">
+          <AlertDialog.Title className="sr-only">
+            {shown?.kind === 'question' ? '请确认' : '提示'}
+          </AlertDialog.Title>
+          <AlertDialog.Description className="max-h-[60vh] overflow-y-auto wrap-anywhere whitespace-pre-wrap">
+            {shown?.text}
+          </AlertDialog.Description>
+          <div className="mt-5 flex justify-end gap-2">
+            {shown?.kind === 'question' && <Button onClick={() => box?.answer(false)}>取消</Button>}
+            <Button kind={shown?.danger ? 'danger' : 'primary'} onClick={() => box?.answer(true)}>
+              {shown?.confirmText}
+            </Button>
+          </div>
+        </AlertDialog.Popup>
+      </AlertDialog.Portal>
+    </AlertDialog.Root>
+  )
+}
