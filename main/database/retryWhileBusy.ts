@@ -1,0 +1,19 @@
+import { isSqliteBusy } from './sqliteErrors.ts'
+
+const PAUSE_MS = 10
+
+/**
+ * Repeats an action that fails because another process holds a lock, for at most the given time. For the
+ * moments in which SQLite's own busy timeout does not wait.
+ */
+export function retryWhileBusy<Result>(waitMs: number, action: () => Result): Result {
+  const deadline = Date.now() + waitMs
+  for (;;) {
+    try {
+      return action()
+    } catch (error) {
+      if (!isSqliteBusy(error) || Date.now() >= deadline) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS)
+    }
+  }
+}

@@ -1,0 +1,23 @@
+import { closeSync, copyFileSync, fsyncSync, openSync, writeSync } from 'node:fs'
+
+/** Creates the file, which must not exist yet, and returns once its text is on the disk. */
+export function writeDurable(filePath: string, text: string, mode = 0o666): void {
+  const file = openSync(filePath, 'wx', mode)
+  try {
+    writeSync(file, text)
+    fsyncSync(file)
+  } finally {
+    closeSync(file)
+  }
+}
+
+/** Copies the file, over an existing one if need be, and returns once the copy is on the disk. */
+export function copyDurable(fromPath: string, toPath: string): void {
+  copyFileSync(fromPath, toPath)
+  const file = openSync(toPath, 'r+')
+  try {
+    fsyncSync(file)
+  } finally {
+    closeSync(file)
+  }
+}

@@ -1,0 +1,44 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { resolve } from 'node:path'
+
+const root = resolve(import.meta.dirname, '../..')
+
+export interface SecondProcess {
+  /** Resolves once the process has called `ready()`; fails with what it printed when it ends before. */
+  ready: Promise<void>
+  /** Resolves with all that the process printed, once it has ended. */
+  ended: Promise<string>
+  kill(): Promise<void>
+}
+
+/**
+ * Runs a piece of a module in a process of its own, for tests of locks and crashes. The code imports the
+ * application's files by their paths from the project folder, such as './main/database/init.ts', and calls
+ * `ready()` when the test may go on.
+ */
+export function startSecondProcess(code: string, env: NodeJS.ProcessEnv = {}): SecondProcess {
+  const prelude = `const ready = () => process.send('ready'); process.on('disconnect', () => process.exit());`
+  const child = spawn(process.execPath, ['--input-type=module', '--eval', `${prelude}\n${code}`], {
+    cwd: root,
+    env: { ...process.env, NODE_OPTIONS: '', ...env },
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+  })
+  let output = ''
+  child.stdout!.on('data', (data) => (output += data))
+  child.stderr!.on('data', (data) => (output += data))
+  const ended = once(child, 'close').then(() => output)
+  const ready = Promise.race([
+    once(child, 'message').then(() => {}),
+    ended.then((text) => Promise.reject(new Error(`the second process has ended: ${text}`))),
+  ])
+  ready.catch(() => {})
+  return {
+    ready,
+    ended,
+    async kill() {
+      child.kill('SIGKILL')
+      await ended
+    },
+  }
+}
