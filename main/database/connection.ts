@@ -1,18 +1,25 @@
-import { mkdirSync } from 'node:fs'
-import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { getRuntimeContext } from '../runtime/runtimeContext.ts'
+import { recoverDatabaseFileSwitch } from '../services/files/databaseFileSwitch.ts'
+import { acquireDatabaseConnectionLease } from '../services/files/switchLock.ts'
+import { ensurePrimaryDatabasePath } from './databaseLocation.ts'
+
+import { retryWhileBusy } from './retryWhileBusy.ts'
+import { preflightDatabaseVersion } from './schemaVersion.ts'
 
 /** How long a statement waits for another process's write before it fails as busy. */
 const BUSY_TIMEOUT_MS = 5000
 
+/** How long an opening waits for another start that is just settling an interrupted switch. */
+const LEASE_WAIT_MS = 2000
+
 let connection: DatabaseSync | undefined
 let databasePath: string | undefined
+let releaseLease: (() => void) | undefined
 
+/** The file of the books; resolved once and remembered until `closeDatabase`. */
 export function getDatabasePath(): string {
-  const { userDataPath, isDevelopment } = getRuntimeContext()
-  databasePath ??= join(userDataPath, isDevelopment ? '' : 'data', 'zelk-accounting.db')
-  mkdirSync(dirname(databasePath), { recursive: true })
+  databasePath ??= ensurePrimaryDatabasePath(getRuntimeContext()).targetPath
   return databasePath
 }
 
@@ -22,15 +29,31 @@ export function getDatabase(): DatabaseSync {
   return connection
 }
 
+/** The lease goes last, so that nobody replaces the file while the connection still exists. */
 export function closeDatabase(): void {
-  connection?.close()
+  if (connection?.isOpen) connection.close()
   connection = undefined
   databasePath = undefined
+  releaseLease?.()
+  releaseLease = undefined
 }
 
 function openConnection(path: string): DatabaseSync {
-  const db = new DatabaseSync(path, { timeout: BUSY_TIMEOUT_MS })
-  // FULL flushes the disk at every save: a power cut loses nothing that was acknowledged.
-  db.exec('PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL')
-  return db
+  releaseLease = retryWhileBusy(LEASE_WAIT_MS, () => {
+    recoverDatabaseFileSwitch(path)
+    return acquireDatabaseConnectionLease(path, closeDatabase)
+  })
+  let db: DatabaseSync | undefined
+  try {
+    preflightDatabaseVersion(path)
+    db = new DatabaseSync(path, { timeout: BUSY_TIMEOUT_MS })
+    // FULL flushes the disk at every save: a power cut loses nothing that was acknowledged.
+    db.exec('PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL')
+    return db
+  } catch (error) {
+    db?.close()
+    releaseLease()
+    releaseLease = undefined
+    throw error
+  }
 }

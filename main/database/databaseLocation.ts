@@ -1,0 +1,135 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { copyDurable } from '../services/files/durableFile.ts'
+import { ensureDirectory } from '../services/files/fileIntegrity.ts'
+import { withDatabaseReplacementLock } from '../services/files/switchLock.ts'
+import { retryWhileBusy } from './retryWhileBusy.ts'
+
+export interface DatabasePathOptions {
+  userDataPath: string
+  isDevelopment: boolean
+  executablePath?: string
+  installDirectory?: string
+}
+
+export interface DatabaseLocation {
+  targetPath: string
+  targetDirectory: string
+  /** The database of an older version that was copied in. */
+  legacyPath: string | null
+  migrated: boolean
+  migratedFiles: string[]
+}
+
+const PRIMARY_DATABASE_FILE_NAME = 'zelk-accounting.db'
+const RUNTIME_DATABASE_DIRECTORY_NAME = 'data'
+const SQLITE_SIDECAR_SUFFIXES = ['', '-wal', '-shm']
+
+/** How long a second start waits while the first one copies an older database in. */
+const TAKEOVER_WAIT_MS = 60_000
+
+export function ensurePrimaryDatabasePath(options: DatabasePathOptions): DatabaseLocation {
+  return ensureRuntimeDatabasePath(PRIMARY_DATABASE_FILE_NAME, options)
+}
+
+/** The database file to open, in a folder that can be written; an older version's database is copied in. */
+export function ensureRuntimeDatabasePath(fileName: string, options: DatabasePathOptions): DatabaseLocation {
+  const targetDirectory = getRuntimeDatabaseDirectory(options)
+  ensureWritableDirectory(targetDirectory)
+  const targetPath = join(targetDirectory, fileName)
+  const location = { targetPath, targetDirectory, legacyPath: null, migrated: false, migratedFiles: [] }
+  if (options.isDevelopment || existsSync(targetPath)) return location
+  const legacyPath = findLegacyDatabase(targetPath, { fileName, options })
+  if (!legacyPath) return location
+  return { ...location, ...takeOverDatabase(legacyPath, targetPath) }
+}
+
+/** Two starts after a double click must not copy over each other, nor over the first bookings. */
+function takeOverDatabase(legacyPath: string, targetPath: string): Partial<DatabaseLocation> {
+  return retryWhileBusy(TAKEOVER_WAIT_MS, () => {
+    if (existsSync(targetPath)) return {}
+    return withDatabaseReplacementLock(targetPath, () => {
+      if (existsSync(targetPath)) return {}
+      return { legacyPath, migrated: true, migratedFiles: copyDatabase(legacyPath, targetPath) }
+    })
+  })
+}
+
+export function getRuntimeDatabaseDirectory({ userDataPath, isDevelopment }: DatabasePathOptions): string {
+  return isDevelopment ? userDataPath : join(userDataPath, RUNTIME_DATABASE_DIRECTORY_NAME)
+}
+
+export function getLegacyDatabasePath(
+  fileName: string,
+  userDataPath: string,
+  isDevelopment: boolean,
+): string | null {
+  return isDevelopment ? null : join(userDataPath, fileName)
+}
+
+function ensureWritableDirectory(directory: string): void {
+  const probe = join(
+    directory,
+    `.zelk-write-test-${process.pid}-${Date.now()}-${randomBytes(4).toString('hex')}.tmp`,
+  )
+  try {
+    ensureDirectory(directory)
+    writeFileSync(probe, 'ok')
+    rmSync(probe)
+  } catch (cause) {
+    removeQuietly(probe)
+    throw new Error(
+      `数据库目录不可写：${directory}。请检查当前用户数据目录权限，例如 %APPDATA%\\zelk-app。`,
+      { cause },
+    )
+  }
+}
+
+function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true })
+  } catch {
+    // The caller reports why the folder cannot be written.
+  }
+}
+
+/** Of the databases at the older places the one that was written last; the user's own wins a tie. */
+function findLegacyDatabase(
+  targetPath: string,
+  { fileName, options }: { fileName: string; options: DatabasePathOptions },
+): string | undefined {
+  const install = resolveInstallDirectory(options)
+  return [
+    getLegacyDatabasePath(fileName, options.userDataPath, options.isDevelopment),
+    install && join(install, RUNTIME_DATABASE_DIRECTORY_NAME, fileName),
+  ]
+    .filter((path) => path && resolve(path) !== resolve(targetPath) && existsSync(path))
+    .map((path) => ({ path: path as string, changedAt: lastChange(path as string) }))
+    .sort((a, b) => b.changedAt - a.changedAt)[0]?.path
+}
+
+function resolveInstallDirectory({ installDirectory, executablePath }: DatabasePathOptions): string | null {
+  if (installDirectory) return installDirectory.trim() ? resolve(installDirectory.trim()) : null
+  const executable = executablePath ?? process.execPath
+  return executable.trim() ? dirname(resolve(executable)) : null
+}
+
+function lastChange(databasePath: string): number {
+  return Math.max(
+    ...SQLITE_SIDECAR_SUFFIXES.map((suffix) => databasePath + suffix)
+      .filter((path) => existsSync(path))
+      .map((path) => statSync(path).mtimeMs),
+  )
+}
+
+/** The main file appears last and whole: whoever sees it may open it. */
+function copyDatabase(fromPath: string, toPath: string): string[] {
+  const sidecars = SQLITE_SIDECAR_SUFFIXES.slice(1)
+  for (const suffix of sidecars) rmSync(toPath + suffix, { force: true })
+  const copied = sidecars.filter((suffix) => existsSync(fromPath + suffix))
+  for (const suffix of copied) copyDurable(fromPath + suffix, toPath + suffix)
+  copyDurable(fromPath, `${toPath}.incoming`)
+  renameSync(`${toPath}.incoming`, toPath)
+  return ['', ...copied].map((suffix) => toPath + suffix)
+}
