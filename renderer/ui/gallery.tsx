@@ -1,4 +1,3 @@
-import '../styles.css'
 import { Printer, RotateCw, Search } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { createRoot } from 'react-dom/client'

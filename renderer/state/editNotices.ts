@@ -1,0 +1,76 @@
+import { useContext, useId, useLayoutEffect } from 'react'
+import { create } from 'zustand'
+import { WorkspaceTab } from './workspaceTab.ts'
+
+/** What a screen would lose if the window closed now. */
+export interface EditNotice {
+  /** The line that the close confirmation lists, such as "凭证录入 · 新增凭证". */
+  label: string
+  saving?: boolean
+  /** Finds the element to focus when the user goes back to the edit. */
+  selector?: string
+  /** Runs when the user goes back, before the focus moves: clears a filter that hides the edited row. */
+  reveal?: () => void
+}
+
+export interface EditRegistration {
+  /** The workspace tab whose page registered it; null outside every tab. */
+  tabId: string | null
+  items: EditNotice[]
+}
+
+/** The unsaved edits of all screens, by registration, in the order in which they came. */
+export const useEdits = create<Record<string, EditRegistration>>()(() => ({}))
+
+export function remove(id: string): void {
+  const edits = useEdits.getState()
+  if (!(id in edits)) return
+  const { [id]: _, ...rest } = edits
+  useEdits.setState(rest, true)
+}
+
+/** Registers a screen's list of unsaved edits; called on every render, with an empty list when there are none. */
+export function useEditNotices(items: EditNotice[]): void {
+  const id = useId()
+  const tabId = useContext(WorkspaceTab)
+  useLayoutEffect(() => {
+    if (items.length === 0) remove(id)
+    else register(id, { tabId, items })
+  })
+  useLayoutEffect(() => () => remove(id), [id])
+}
+
+/** The one-notice form: `label` is unsaved while `dirty` or `saving`. */
+export function useUnsaved(label: string, dirty: boolean, saving = false, selector?: string): void {
+  useEditNotices(dirty || saving ? [{ label, saving, selector }] : [])
+}
+
+/**
+ * Screens register on every render. Storing only what changed keeps the close confirmation, which is drawn from
+ * this store, from drawing itself for ever. A new `reveal` is taken over silently: nothing on screen shows it.
+ */
+function register(id: string, next: EditRegistration): void {
+  const stored = useEdits.getState()[id]
+  if (!stored || !isSame(stored, next)) {
+    useEdits.setState({ [id]: next })
+    return
+  }
+  stored.items.forEach((item, index) => {
+    item.reveal = next.items[index]?.reveal
+  })
+}
+
+function isSame(stored: EditRegistration, next: EditRegistration): boolean {
+  return (
+    stored.tabId === next.tabId &&
+    stored.items.length === next.items.length &&
+    stored.items.every((item, index) => {
+      const other = next.items[index]!
+      return (
+        item.label === other.label &&
+        Boolean(item.saving) === Boolean(other.saving) &&
+        item.selector === other.selector
+      )
+    })
+  )
+}

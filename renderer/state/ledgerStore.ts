@@ -1,0 +1,50 @@
+import { create } from 'zustand'
+
+/** A ledger as the main process stores it. */
+export interface LedgerRow {
+  id: number
+  name: string
+  standard_type: 'enterprise' | 'npo'
+  taxpayer_identification_number: string
+  /** "YYYY-MM" */
+  start_period: string
+  current_period: string
+  created_at: string
+}
+
+interface LedgerState {
+  /** Those that the signed-in user can see, newest first. */
+  ledgers: LedgerRow[]
+  /** A row of its own: a fresh list doesn't change it. */
+  currentLedger: LedgerRow | null
+  /** "YYYY-MM", or the empty text. */
+  currentPeriod: string
+}
+
+interface LedgerStore extends LedgerState {
+  setLedgers(ledgers: LedgerRow[]): void
+  setCurrentLedger(ledger: LedgerRow | null): void
+  updateCurrentLedgerPeriod(period: string): void
+  reset(): void
+}
+
+const EMPTY: LedgerState = { ledgers: [], currentLedger: null, currentPeriod: '' }
+
+/** The ledger and the period on which every screen works. */
+export const useLedgerStore = create<LedgerStore>()((set) => ({
+  ...EMPTY,
+  setLedgers: (ledgers) => set({ ledgers }),
+  setCurrentLedger: (ledger) => set({ currentLedger: ledger, currentPeriod: ledger?.current_period ?? '' }),
+  updateCurrentLedgerPeriod: (period) => set((state) => movePeriod(state, period)),
+  reset: () => set(EMPTY),
+}))
+
+function movePeriod({ ledgers, currentLedger }: LedgerState, period: string): Partial<LedgerState> {
+  if (!currentLedger) return { currentPeriod: period }
+  const move = (ledger: LedgerRow) => ({ ...ledger, current_period: period })
+  return {
+    currentPeriod: period,
+    currentLedger: move(currentLedger),
+    ledgers: ledgers.map((ledger) => (ledger.id === currentLedger.id ? move(ledger) : ledger)),
+  }
+}

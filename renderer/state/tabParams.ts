@@ -1,0 +1,45 @@
+import type { TabDescriptor } from './tabs.ts'
+
+/**
+ * The parameters with which screens open each other's tabs. An open tab keeps its page, which only receives new
+ * parameters: a request key, the current time in milliseconds, tells a new request from the last one.
+ */
+
+/** A new voucher, filled in advance from a reviewed electronic voucher. */
+export interface ElectronicVoucherDraft {
+  ledgerId: number
+  /** "YYYY-MM-DD" */
+  voucherDate: string
+  voucherWord: string
+  summary: string
+  sourceRecordId: number
+  sourceFingerprint: string
+  amountCents: number | null
+  entries: never[]
+}
+
+export interface VoucherEntryTabParams {
+  /** The saved voucher to show. */
+  editVoucherId?: number
+  editRequestKey?: number
+  initialElectronicDraft?: ElectronicVoucherDraft
+}
+
+/** What a book opens with when another book leads to it. What is absent takes the book's own default. */
+export interface BookQueryPresetParams {
+  /** "YYYY-MM-DD" */
+  presetStartDate?: string
+  presetEndDate?: string
+  presetSubjectCode?: string
+  presetSubjectCodeStart?: string
+  presetSubjectCodeEnd?: string
+  presetAuxiliaryItemId?: number
+  presetIncludeUnpostedVouchers?: boolean
+  presetIncludeZeroBalance?: boolean
+  /** The full-screen view opens after the automatic query. */
+  presetOpenPreview?: boolean
+  /** Opened when the full-screen view is closed. */
+  returnTabOnPreviewClose?: TabDescriptor
+  autoQuery?: boolean
+  queryRequestKey?: number
+}
