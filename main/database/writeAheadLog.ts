@@ -1,22 +1,12 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { isSqliteBusy } from './sqliteErrors.ts'
+import { retryWhileBusy } from './retryWhileBusy.ts'
 
 const WAIT_MS = 5000
-const PAUSE_MS = 10
 
 /**
- * Switches a file to write-ahead logging. While two processes open a new file at once, SQLite refuses this
- * switch at once whatever the connection's timeout says, so the waiting is done here.
+ * Switches a file to write-ahead logging. While several processes open a new file, SQLite refuses this switch
+ * without regard to the connection's own timeout.
  */
 export function enableWriteAheadLog(db: DatabaseSync): void {
-  const deadline = Date.now() + WAIT_MS
-  for (;;) {
-    try {
-      db.exec('PRAGMA journal_mode = WAL')
-      return
-    } catch (error) {
-      if (!isSqliteBusy(error) || Date.now() > deadline) throw error
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS)
-    }
-  }
+  retryWhileBusy(WAIT_MS, () => db.exec('PRAGMA journal_mode = WAL'))
 }

@@ -1,0 +1,199 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
+import type { OperationMoment } from '../../../test/support/operationProcess.ts'
+import { fileOperationArtifactRecovery, prepareFileOperationArtifact } from './fileOperationArtifact.ts'
+import { FileOperationJournal } from './fileOperationJournal.ts'
+import type { FileOperationLease } from './fileOperationLease.ts'
+import { FileOperationLifecycle } from './fileOperationLifecycle.ts'
+import type { FileOperationIdentity, FileOperationState } from './fileOperationRecord.ts'
+
+let books: ReturnType<typeof createOperationBooks>
+let journal: FileOperationJournal
+let lifecycle: FileOperationLifecycle
+beforeEach(() => {
+  books = createOperationBooks()
+  journal = new FileOperationJournal(books.databasePath)
+  lifecycle = new FileOperationLifecycle(journal, books.db)
+})
+afterEach(() => {
+  journal.close()
+  books.remove()
+})
+
+function prepareIn(identity: FileOperationIdentity, lease: FileOperationLease): void {
+  prepareFileOperationArtifact(journal, lease, identity.operationId, books.folder, (staging) =>
+    writeFileSync(join(staging, 'package'), 'content'),
+  )
+}
+
+function logBackup(): { rows: number } {
+  books.db.exec(`INSERT INTO operation_logs (module, action) VALUES ('backup', 'create')`)
+  return { rows: countLogs() }
+}
+
+const countLogs = () => Number(books.db.prepare('SELECT count(*) AS count FROM operation_logs').get()!.count)
+
+function run(identity: FileOperationIdentity, commit = logBackup, prepare = prepareIn): { rows: number } {
+  return lifecycle.execute(
+    identity,
+    fileOperationArtifactRecovery,
+    (lease) => prepare(identity, lease),
+    commit,
+  )
+}
+
+function listStates(operationId: string): unknown[] {
+  const db = new DatabaseSync(journal.databasePath, { readOnly: true })
+  const rows = db.prepare('SELECT state FROM events WHERE operation_id = ? ORDER BY id').all(operationId)
+  db.close()
+  return rows.map((row) => row.state)
+}
+
+function startOther(identity: FileOperationIdentity, moment: OperationMoment): ChildProcess {
+  const script = join(import.meta.dirname, '../../../test/support/operationProcess.ts')
+  const args = [script, books.databasePath, JSON.stringify(identity), moment]
+  return spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] })
+}
+
+function recoverArtifacts() {
+  const handler = fileOperationArtifactRecovery
+  return lifecycle.recoverPending({ backup_create: handler } as Parameters<
+    typeof lifecycle.recoverPending
+  >[0])
+}
+
+test('an operation asked for again gives its first result, and refuses once its traces are gone', () => {
+  const identity = identityOf()
+  expect(run(identity)).toEqual({ rows: 1 })
+  expect(run(identity)).toEqual({ rows: 1 })
+  expect(countLogs()).toBe(1)
+  expect(listStates(identity.operationId)).toEqual(['planned', 'running', 'succeeded'])
+  expect(() => run({ ...identity, requestHash: 'b'.repeat(64) })).toThrow('operationId 已绑定其他请求')
+  books.db.exec('DELETE FROM file_operation_commits')
+  expect(() => run(identity)).toThrow('历史操作结果与当前数据不一致，禁止重复执行')
+})
+
+test.each<[string, string, () => unknown]>([
+  [
+    'the bookings',
+    'no right',
+    () => {
+      logBackup()
+      throw new Error('no right')
+    },
+  ],
+  [
+    'a result without text',
+    '文件操作结果必须可以序列化',
+    () => {
+      logBackup()
+    },
+  ],
+  ['a deferred result', '文件操作提交回调不得返回 Promise', () => Promise.resolve(logBackup())],
+])(
+  'after a failure of %s neither rows nor files stay, and the request can be repeated',
+  (_what, message, commit) => {
+    const identity = identityOf()
+    expect(() => run(identity, commit as typeof logBackup)).toThrow(message)
+    expect(countLogs()).toBe(0)
+    expect(readdirSync(books.folder).filter((name) => name.startsWith('operation-'))).toEqual([])
+    expect(journal.requireRecord(identity.operationId)).toMatchObject({
+      state: 'failed',
+      compensation: 'completed',
+      errorCode: 'OPERATION_FAILED',
+    })
+    expect(listStates(identity.operationId)).toEqual(['planned', 'running', 'recovery_required', 'failed'])
+    expect(run(identity)).toEqual({ rows: 1 })
+    expect(journal.requireRecord(identity.operationId).attempt).toBe(2)
+  },
+)
+
+test('bookings and marker are not committed when the files have changed meanwhile', () => {
+  const identity = identityOf()
+  const commit = () => {
+    writeFileSync(join(books.folder, `operation-${identity.operationId}/result/package`), 'other')
+    return logBackup()
+  }
+  // The files cannot be proved to be the operation's own any more, and that is what the user has to know.
+  expect(() => run(identity, commit)).toThrow('产物内容已改变，禁止自动清理')
+  expect(countLogs()).toBe(0)
+  expect(journal.requireRecord(identity.operationId)).toMatchObject({
+    state: 'recovery_required',
+    compensation: 'failed',
+  })
+})
+
+test.each<[string, 'committed' | 'prepared', FileOperationState, number]>([
+  ['after its bookings were committed', 'committed', 'succeeded', 1],
+  ['before its bookings were committed', 'prepared', 'failed', 0],
+])('an operation killed %s is settled at the next start', async (_moment, moment, state, rows) => {
+  const identity = identityOf()
+  const other = startOther(identity, moment)
+  expect(await once(other, 'exit')).toEqual([null, 'SIGKILL'])
+  expect(journal.requireRecord(identity.operationId).state).toBe('running')
+  expect(recoverArtifacts()).toEqual({ busy: false, recovered: 1, manual: 0 })
+  expect(journal.requireRecord(identity.operationId)).toMatchObject({
+    state,
+    result: rows ? { rows: 1 } : null,
+  })
+  expect(countLogs()).toBe(rows)
+  expect(existsSync(join(books.folder, `operation-${identity.operationId}/result/package`))).toBe(rows === 1)
+  expect(run(identity)).toEqual({ rows: 1 })
+})
+
+test('while another process runs a file operation, a second one is refused and leaves no trace', async () => {
+  const other = startOther(identityOf(), 'held')
+  await once(other.stdout!, 'data')
+  const identity = identityOf()
+  expect(() => run(identity)).toThrow('其他文件操作正在执行，请稍后重试')
+  expect(recoverArtifacts()).toEqual({ busy: true, recovered: 0, manual: 0 })
+  expect(journal.getRecoveryRecord(identity.operationId)).toBeUndefined()
+  other.kill('SIGKILL')
+  await once(other, 'exit')
+  expect(run(identity)).toEqual({ rows: 1 })
+})
+
+test('what no handler knows is left to a person', () => {
+  const lease = journal.tryAcquire()!
+  const identity = identityOf({ kind: 'toString' as FileOperationIdentity['kind'] })
+  expect(() => journal.plan(lease, identity)).toThrow('操作种类或请求摘要无效')
+  const { operationId } = journal.plan(lease, {
+    ...identity,
+    kind: 'archive_move' as FileOperationIdentity['kind'],
+  })
+  lease.release()
+  expect(recoverArtifacts()).toEqual({ busy: false, recovered: 0, manual: 1 })
+  expect(journal.requireRecord(operationId).errorCode).toBe('UNKNOWN_OPERATION_KIND')
+  recoverArtifacts()
+  expect(listStates(operationId)).toEqual(['planned', 'recovery_required', 'recovery_required'])
+})
+
+test('a marker of another journal stops the recovery', async () => {
+  const identity = identityOf()
+  await once(startOther(identity, 'committed'), 'exit')
+  books.db.exec(`UPDATE file_operation_commits SET journal_id = '3f2504e0-4f89-41d3-9a0c-0305e82c3301'`)
+  expect(recoverArtifacts()).toEqual({ busy: false, recovered: 0, manual: 1 })
+  expect(() => run(identity)).toThrow('文件操作提交标记不匹配')
+})
+
+test('callbacks that go on after their return are refused before anything is planned', () => {
+  const later = async () => undefined
+  const handler = fileOperationArtifactRecovery
+  for (const attempt of [
+    () => lifecycle.execute(identityOf(), handler, later, logBackup),
+    () => lifecycle.execute(identityOf(), handler, () => undefined, later),
+    () => lifecycle.execute(identityOf(), { ...handler, complete: later }, () => undefined, logBackup),
+    () => lifecycle.executeReplacement(identityOf(), handler, later, () => books.db),
+  ]) {
+    expect(attempt).toThrow('审计事务不允许异步回调')
+  }
+  books.db.exec('BEGIN')
+  expect(() => run(identityOf())).toThrow('文件操作生命周期不得嵌套在数据库事务中')
+  books.db.exec('ROLLBACK')
+  expect(journal.list()).toEqual([])
+})

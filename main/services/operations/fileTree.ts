@@ -1,0 +1,74 @@
+import { createHash } from 'node:crypto'
+import { closeSync, fsyncSync, lstatSync, openSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { resolveContainedPath } from '../files/containedPath.ts'
+import { computeFileSha256 } from '../files/fileIntegrity.ts'
+
+/** Every entry below a folder by its path, with the SHA-256 of a file or the word "directory". */
+export type TreeInventory = Record<string, string>
+
+export interface TreeEntry {
+  /** Relative to the root, with slashes; empty for the root itself. */
+  path: string
+  absolutePath: string
+  isDirectory: boolean
+  size: number
+}
+
+/** A SHA-256 over the names, sizes and contents of a file or folder. It stays the same when the tree moves. */
+export function treeDigest(rootPath: string): string {
+  return fingerprintTree(rootPath).digest
+}
+
+export function fingerprintTree(rootPath: string): { digest: string; inventory: TreeInventory } {
+  const hash = createHash('sha256')
+  const inventory: TreeInventory = {}
+  for (const { path, absolutePath, isDirectory, size } of walkTree(rootPath)) {
+    if (isDirectory) {
+      hash.update(JSON.stringify(['directory', path]))
+      inventory[path] = 'directory'
+    } else {
+      const contentHash = computeFileSha256(absolutePath)
+      hash.update(JSON.stringify(['file', path, size])).update(contentHash, 'hex')
+      inventory[path] = contentHash
+    }
+  }
+  delete inventory['']
+  return { digest: hash.digest('hex'), inventory }
+}
+
+/** A folder before its contents, names in the order of their characters' codes. Links end the walk. */
+export function* walkTree(rootPath: string, path = ''): Generator<TreeEntry> {
+  const absolutePath = join(rootPath, path)
+  const entry = lstatSync(absolutePath)
+  if (entry.isSymbolicLink()) throw new Error('产物包含链接')
+  if (path) resolveContainedPath(rootPath, path)
+  if (!entry.isFile() && !entry.isDirectory()) throw new Error('产物包含特殊文件')
+  yield { path, absolutePath, isDirectory: entry.isDirectory(), size: entry.size }
+  if (!entry.isDirectory()) return
+  for (const name of readdirSync(absolutePath).sort())
+    yield* walkTree(rootPath, path ? `${path}/${name}` : name)
+}
+
+/** Returns once the contents of every file are on the disk, so that a power cut cannot empty them. */
+export function flushTree(rootPath: string): void {
+  for (const { absolutePath, isDirectory } of walkTree(rootPath)) {
+    if (!isDirectory) flushFile(absolutePath)
+  }
+}
+
+function flushFile(filePath: string): void {
+  let file: number
+  try {
+    // Windows flushes a file only for those who may write it.
+    file = openSync(filePath, process.platform === 'win32' ? 'r+' : 'r')
+  } catch {
+    // A write-protected file is left to the system to flush.
+    return
+  }
+  try {
+    fsyncSync(file)
+  } finally {
+    closeSync(file)
+  }
+}
