@@ -1,0 +1,56 @@
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { ensureDirectory } from '../files/fileIntegrity.ts'
+
+export interface DiagnosticsLogPathState {
+  mode: 'default' | 'custom'
+  defaultDirectory: string
+  customDirectory: string | null
+  activeDirectory: string
+}
+
+/** Read anew for every record, so that a changed folder counts at once. */
+export function getDiagnosticsLogPathState(baseDir: string): DiagnosticsLogPathState {
+  const defaultDirectory = join(baseDir, 'logs')
+  const customDirectory = readCustomDirectory(baseDir)
+  return {
+    mode: customDirectory ? 'custom' : 'default',
+    defaultDirectory,
+    customDirectory,
+    activeDirectory: customDirectory ?? defaultDirectory,
+  }
+}
+
+export function resolveDiagnosticsLogDirectory(baseDir: string): string {
+  return getDiagnosticsLogPathState(baseDir).activeDirectory
+}
+
+export function setDiagnosticsLogDirectory(baseDir: string, directoryPath: string): DiagnosticsLogPathState {
+  const trimmed = directoryPath.trim()
+  if (!trimmed) throw new Error('日志保存路径不能为空')
+  const directory = resolve(trimmed)
+  ensureDirectory(directory)
+  ensureDirectory(dirname(configPath(baseDir)))
+  writeFileSync(configPath(baseDir), JSON.stringify({ directoryPath: directory }, null, 2))
+  return getDiagnosticsLogPathState(baseDir)
+}
+
+export function resetDiagnosticsLogDirectory(baseDir: string): DiagnosticsLogPathState {
+  rmSync(configPath(baseDir), { force: true })
+  return getDiagnosticsLogPathState(baseDir)
+}
+
+function configPath(baseDir: string): string {
+  return join(baseDir, 'config', 'diagnostics-log-path.json')
+}
+
+/** A damaged setting must not cost any log record: it counts as none. */
+function readCustomDirectory(baseDir: string): string | null {
+  if (!existsSync(configPath(baseDir))) return null
+  try {
+    const directoryPath = JSON.parse(readFileSync(configPath(baseDir), 'utf8'))?.directoryPath
+    return typeof directoryPath === 'string' && directoryPath.trim() ? resolve(directoryPath.trim()) : null
+  } catch {
+    return null
+  }
+}
