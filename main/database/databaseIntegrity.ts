@@ -1,4 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
+import { sqliteErrorCode } from './sqliteErrors.ts'
 
 /** As much of the file as SQLite maps at most; it lowers the figure to its own limit. */
 const MAPPED_BYTES = 2 ** 40
@@ -6,13 +7,23 @@ const MAPPED_BYTES = 2 ** 40
 /** Fails when SQLite finds damage in the file, or a row whose parent is missing. Changes nothing. */
 export function checkDatabaseIntegrity(db: DatabaseSync): void {
   withMappedFile(db, () => {
-    const findings = db.prepare('PRAGMA quick_check').all()
+    const findings = runQuickCheck(db)
     if (findings.length !== 1 || findings[0]!.quick_check !== 'ok') {
       throw new Error(`数据库 quick_check 失败：${JSON.stringify(findings)}`)
     }
     const orphans = listOrphans(db)
     if (orphans !== '[]') throw new Error(`数据库外键校验失败：${orphans}`)
   })
+}
+
+function runQuickCheck(db: DatabaseSync): Record<string, unknown>[] {
+  try {
+    return db.prepare('PRAGMA quick_check').all()
+  } catch (error) {
+    // Some damage stops the check itself: that is a finding too.
+    if (sqliteErrorCode(error) !== 'SQLITE_CORRUPT') throw error
+    return [{ quick_check: (error as Error).message }]
+  }
 }
 
 /** SQLite writes the JSON, because row ids can be larger than JavaScript's numbers are exact. */

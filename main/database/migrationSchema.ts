@@ -29,7 +29,7 @@ export function getColumnNames(db: DatabaseSync, table: string): string[] {
 export function normalizeSql(sql: string): string {
   return sql
     .replace(/IF NOT EXISTS\s+/gi, '')
-    .replace(/"([a-z_][a-z0-9_]*)"/gi, '$1')
+    .replace(/(?<!")"([a-z_][a-z0-9_]*)"(?!")/gi, '$1')
     .replace(/\s+/g, ' ')
     .trim()
 }

@@ -1,0 +1,111 @@
+import {
+  appendFileSync,
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { withDatabaseSnapshot } from './databaseSnapshot.ts'
+import { preflightDatabaseVersion } from './schemaVersion.ts'
+
+const NEWER = '不支持的数据库版本 7，当前程序最高支持 6；禁止降级写入'
+
+let folder: string
+let books: string
+const listCopies = () => readdirSync(join(folder, 'temporary'))
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'zelk-version-'))
+  books = join(folder, 'books.db')
+  mkdirSync(join(folder, 'temporary'))
+  for (const name of ['TMPDIR', 'TEMP', 'TMP']) vi.stubEnv(name, join(folder, 'temporary'))
+})
+
+afterEach(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true })
+})
+
+/** Books as a killed process leaves them: what it committed last lies only in the write-ahead log. */
+function writeBooks({ inFile, inLog }: { inFile: number; inLog?: number }): void {
+  const path = join(folder, 'source.db')
+  const db = new DatabaseSync(path)
+  db.exec(`PRAGMA journal_mode = WAL; CREATE TABLE t (x); PRAGMA user_version = ${inFile}`)
+  db.exec('INSERT INTO t SELECT randomblob(200000); PRAGMA wal_checkpoint(TRUNCATE)')
+  if (inLog !== undefined) db.exec(`PRAGMA user_version = ${inLog}`)
+  copyFileSync(path, books)
+  if (inLog !== undefined) copyFileSync(`${path}-wal`, `${books}-wal`)
+  db.close()
+  for (const suffix of ['', '-wal', '-shm']) rmSync(path + suffix, { force: true })
+}
+
+test.each([
+  { inFile: 6, message: undefined },
+  { inFile: 7, message: NEWER },
+  { inFile: -1, message: '不支持的数据库版本 -1，当前程序最高支持 6；禁止降级写入' },
+  { inFile: 5, inLog: 6, message: undefined },
+  { inFile: 6, inLog: 7, message: NEWER },
+])('version $inFile in the file and $inLog in its log', ({ message, ...versions }) => {
+  writeBooks(versions)
+  const readFolder = () =>
+    readdirSync(folder).map((name) => [name, name.startsWith('books') && readFileSync(join(folder, name))])
+  const before = readFolder()
+  if (message) expect(() => preflightDatabaseVersion(books)).toThrow(new Error(message))
+  else preflightDatabaseVersion(books)
+  expect(readFolder()).toEqual(before)
+  expect(listCopies()).toEqual([])
+})
+
+test('lets a missing and an empty file pass, and a first write that was cut off, but nothing else', () => {
+  preflightDatabaseVersion(books)
+  writeFileSync(books, '')
+  preflightDatabaseVersion(books)
+  writeFileSync(books, Buffer.alloc(8192))
+  expect(() => preflightDatabaseVersion(books)).toThrow()
+  writeFileSync(`${books}-journal`, 'pages from before')
+  preflightDatabaseVersion(books)
+})
+
+test('copies books with their log, and removes the copy also after an error', () => {
+  writeBooks({ inFile: 1, inLog: 2 })
+  const readVersion = (path: string) => {
+    expect(path).not.toBe(books)
+    const db = new DatabaseSync(path)
+    const row = db.prepare('SELECT user_version, length(x) AS bytes FROM pragma_user_version, t').get()
+    db.close()
+    return { ...row }
+  }
+  expect(withDatabaseSnapshot(books, readVersion)).toEqual({ user_version: 2, bytes: 200_000 })
+  const fail = () => {
+    throw new Error('refused')
+  }
+  expect(() => withDatabaseSnapshot(books, fail)).toThrow('refused')
+  expect(() => withDatabaseSnapshot(join(folder, 'none.db'), fail)).toThrow(
+    '数据库源文件不存在，无法创建校验副本',
+  )
+  expect(listCopies()).toEqual([])
+})
+
+test('gives up after three attempts when the books never stand still', () => {
+  writeBooks({ inFile: 6 })
+  let attempts = 0
+  const copier = {
+    digest: (path: string) => readFileSync(path, 'latin1'),
+    copy(fromPath: string, toPath: string) {
+      attempts += 1
+      copyFileSync(fromPath, toPath)
+      appendFileSync(`${books}-wal`, 'x')
+    },
+  }
+  expect(() => withDatabaseSnapshot(books, () => 'inspected', copier)).toThrow(
+    '数据库正在变化，无法取得稳定校验副本；请关闭其他实例后重试',
+  )
+  expect([attempts, listCopies()]).toEqual([3, []])
+})
