@@ -55,9 +55,11 @@ test('the CSV of rows cannot run formulas and quotes what would break its lines'
     target_type: 'x',
     target_id: '-7',
     reason: 'say "a, b"',
-    approval_tag: '@a\\n',
-    details_json: '+a\\nb',
+    approval_tag: '@a',
+    details_json: '+a\nb',
   }
   expect(exportOperationLogsAsCsv([])).toBe(HEADER)
-  expect(exportOperationLogsAsCsv([{ ...row, details_json: '+a\\nb'.replace('\\\\n', '\\n') }])).toBe('')
+  expect(exportOperationLogsAsCsv([row])).toBe(
+    `${HEADER}\n-7,now,'=1+1,'  -5,,1,"a,b",x,'-7,"say ""a, b""",'@a,"'+a\nb"`,
+  )
 })
