@@ -7,33 +7,35 @@ import { FILE_OPERATION_AUDIT_SQL } from './fileOperationAudit.ts'
 
 const DEFAULT_LIMIT = 200
 
+/** The state that the writer noted; an operation that noted none has succeeded. */
+const STATE_SQL = `CASE details_json ->> '$.state'
+  ${AUDIT_LOG_STATES.map((state) => `WHEN '${state}' THEN '${state}'`).join(' ')} ELSE 'succeeded' END`
+const OPERATION_ID_SQL = `CASE json_type(details_json, '$.operationId') WHEN 'text'
+  THEN details_json ->> '$.operationId' END`
+
 /**
- * The operation log as administrators see it. Details may hold passwords' traces, settings and paths: only five
- * harmless members leave the database, and a target that names a file is hidden.
+ * The operation log as administrators see it. The stored details also hold settings, former values and paths:
+ * only five harmless members leave the database, and a target that names a file is hidden.
  */
 const OPERATION_LOG_AUDIT_SQL = `
-  SELECT instant, id AS position, id, ledger_id, user_id, username, module, action, target_type,
+  SELECT julianday(created_at) AS instant, id AS position, id, ledger_id, user_id, username, module, action,
+    target_type,
     CASE WHEN target_id GLOB '[A-Za-z]:*' OR target_id GLOB '[/\\]*' OR lower(target_id) GLOB 'file:*'
       THEN '[敏感路径已隐藏]' ELSE target_id END AS target_id,
-    reason, approval_tag, created_at, status, operation_id,
-    json_object(
-      'state', status, 'operationId', operation_id,
-      'rowCount', CASE json_type(details, '$.rowCount') WHEN 'integer' THEN details ->> '$.rowCount' END,
-      'entryCount', CASE json_type(details, '$.entryCount') WHEN 'integer' THEN details ->> '$.entryCount' END,
-      'period', CASE WHEN json_type(details, '$.period') = 'text'
-        AND details ->> '$.period' GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]' THEN details ->> '$.period' END
-    ) AS details_json
-  FROM (
-    SELECT *,
-      CASE WHEN details ->> '$.state' IN (${AUDIT_LOG_STATES.map((state) => `'${state}'`).join(', ')})
-        THEN details ->> '$.state' ELSE 'succeeded' END AS status,
-      CASE json_type(details, '$.operationId') WHEN 'text' THEN details ->> '$.operationId' END AS operation_id
-    FROM (
-      SELECT *, julianday(created_at) AS instant,
-        CASE WHEN json_valid(details_json) THEN details_json ELSE '{}' END AS details
-      FROM operation_logs
-    )
-  )`
+    reason, approval_tag, created_at,
+    CASE WHEN json_valid(details_json) THEN ${STATE_SQL} ELSE 'succeeded' END AS status,
+    CASE WHEN json_valid(details_json) THEN ${OPERATION_ID_SQL} END AS operation_id,
+    CASE WHEN json_valid(details_json) THEN json_object(
+      'state', ${STATE_SQL},
+      'operationId', ${OPERATION_ID_SQL},
+      'rowCount', CASE json_type(details_json, '$.rowCount') WHEN 'integer' THEN details_json ->> '$.rowCount' END,
+      'entryCount',
+      CASE json_type(details_json, '$.entryCount') WHEN 'integer' THEN details_json ->> '$.entryCount' END,
+      'period', CASE WHEN details_json ->> '$.period' GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]'
+        THEN details_json ->> '$.period' END
+    ) ELSE '{"state":"succeeded","operationId":null,"rowCount":null,"entryCount":null,"period":null}'
+    END AS details_json
+  FROM operation_logs`
 
 type OrderedRow = AuditLogRow & { instant: number; position: number }
 
@@ -76,10 +78,11 @@ const KEYWORD_TEXT = ['module', 'action', 'username', 'reason', 'approval_tag', 
 function planConditions(filters: AuditLogFilters): { conditions: string[]; values: SQLInputValue[] } {
   const { startTime, endTime, cursor, keyword } = filters
   const parts: [condition: string, ...values: (SQLInputValue | undefined)[]][] = [
-    ['ledger_id = ?', filters.ledgerId],
-    ['user_id = ?', filters.userId],
-    ['module = ?', filters.module || undefined],
-    ['action = ?', filters.action || undefined],
+    // The plus keeps the order of time: an index on these would find the rows and then sort all of them.
+    ['+ledger_id = ?', filters.ledgerId],
+    ['+user_id = ?', filters.userId],
+    ['+module = ?', filters.module || undefined],
+    ['+action = ?', filters.action || undefined],
     ['status = ?', filters.status],
     ['operation_id = ?', filters.operationId || undefined],
     ['instant >= julianday(?)', startTime && toInstantText(startTime)],
@@ -89,7 +92,10 @@ function planConditions(filters: AuditLogFilters): { conditions: string[]; value
   ]
   if (cursor) {
     const instant = toInstantText(cursor.createdAt)
-    parts.push(['(instant, position, id) < (julianday(?), ?, ?)', instant, Math.abs(cursor.id), cursor.id])
+    parts.push(
+      ['instant <= julianday(?)', instant],
+      ['(instant, position, id) < (julianday(?), ?, ?)', instant, Math.abs(cursor.id), cursor.id],
+    )
   }
   const given = parts.filter(([, value]) => value !== undefined)
   return {

@@ -1,0 +1,38 @@
+import type { LegacyIpcResult } from '../../shared/contracts/reply.ts'
+import { isRecord } from '../../shared/isRecord.ts'
+import type { CommandResult } from '../commands/types.ts'
+
+type SuccessfulResult<Data> = { status: 'success'; data: NonNullable<Data>; error: null }
+
+/** A command that answers nothing has not done what the window asked for. */
+export function isCommandSuccess<Data>(result: CommandResult<Data>): result is SuccessfulResult<Data> {
+  return result.status === 'success' && result.data != null
+}
+
+/** For reading requests: the data, or an error that the page's call fails with. */
+export function dataOrThrow<Data>(result: CommandResult<Data>, fallback: string): NonNullable<Data> {
+  if (isCommandSuccess(result)) return result.data
+  throw new Error(result.error?.message || fallback)
+}
+
+/** For writing requests: `success` beside the promised part of the data, or what went wrong. */
+export function toLegacySuccess<Data, Promised = Data>(
+  result: CommandResult<Data>,
+  mapData?: (data: NonNullable<Data>) => Promised,
+): LegacyIpcResult<Promised> {
+  if (!isCommandSuccess(result)) {
+    return {
+      success: false,
+      error: result.error?.message ?? '未知错误',
+      errorCode: result.error?.code ?? 'INTERNAL_ERROR',
+      errorDetails: result.error?.details ?? null,
+    }
+  }
+  const fields: unknown = mapData ? mapData(result.data) : result.data
+  return { success: true, ...(isRecord(fields) ? fields : {}) } as LegacyIpcResult<Promised>
+}
+
+/** For requests whose refusal carries its message alone. */
+export function toErrorReply(result: CommandResult, fallback: string): { success: false; error: string } {
+  return { success: false, error: result.error?.message || fallback }
+}
