@@ -1,0 +1,138 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
+import { switchDatabaseFile } from '../files/databaseFileSwitch.ts'
+import { type DatabaseRecoveryPlan, fileOperationDatabaseRecovery } from './fileOperationDatabaseRecovery.ts'
+import { FileOperationJournal } from './fileOperationJournal.ts'
+import { type CommitCandidate, FileOperationLifecycle } from './fileOperationLifecycle.ts'
+import { treeDigest } from './fileTree.ts'
+
+const identity = identityOf({ kind: 'backup_import' })
+
+let books: ReturnType<typeof createOperationBooks>
+let journal: FileOperationJournal
+let db: DatabaseSync
+beforeEach(() => {
+  books = createOperationBooks()
+  journal = new FileOperationJournal(books.databasePath)
+  db = books.db
+})
+afterEach(() => {
+  journal.close()
+  if (db.isOpen) db.close()
+  books.remove()
+})
+
+function reopen(): DatabaseSync {
+  if (!db.isOpen) db = new DatabaseSync(books.databasePath)
+  return db
+}
+
+/** Adds an operation-log row in a copy of the books and puts the copy in their place, with attachments. */
+function importLedger(meddle: (moment: 'prepared' | 'switched') => void = () => undefined): unknown {
+  const lifecycle = new FileOperationLifecycle(journal, reopen())
+  const replace = (commitCandidate: CommitCandidate, lease: Parameters<typeof journal.plan>[0]) => {
+    const candidatePath = join(books.folder, 'candidate.db')
+    rmSync(candidatePath, { force: true })
+    db.prepare('VACUUM INTO ?').run(candidatePath)
+    const preparedPath = join(books.folder, 'staged')
+    mkdirSync(preparedPath, { recursive: true })
+    writeFileSync(join(preparedPath, 'invoice.pdf'), 'invoice')
+    const plan: DatabaseRecoveryPlan = {
+      targetPath: books.databasePath,
+      assetPath: join(books.folder, 'import-assets', identity.operationId),
+      assetDigest: treeDigest(preparedPath),
+    }
+    journal.saveRecoveryPlan(lease, identity.operationId, plan)
+
+    const candidate = new DatabaseSync(candidatePath)
+    candidate.exec(`BEGIN; INSERT INTO operation_logs (module, action) VALUES ('backup', 'import')`)
+    commitCandidate(candidate, { ledgerId: 7 })
+    candidate.exec('COMMIT')
+    candidate.close()
+    meddle('prepared')
+    db.close()
+    switchDatabaseFile(candidatePath, books.databasePath, { preparedPath, generation: identity.operationId })
+    meddle('switched')
+  }
+  return lifecycle.executeReplacement(identity, fileOperationDatabaseRecovery, replace, reopen)
+}
+
+const countLogs = () => reopen().prepare('SELECT count(*) AS count FROM operation_logs').get()!.count
+const fail = () => {
+  throw new Error('no space')
+}
+
+test('a replacement counts once the new books are in place', () => {
+  expect(() => importLedger((moment) => moment === 'prepared' && fail())).toThrow('no space')
+  expect(countLogs()).toBe(0)
+  expect(journal.requireRecord(identity.operationId)).toMatchObject({
+    state: 'failed',
+    compensation: 'completed',
+  })
+
+  // The books were replaced before the error came, so the import has happened.
+  expect(importLedger((moment) => moment === 'switched' && fail())).toEqual({ ledgerId: 7 })
+  expect(countLogs()).toBe(1)
+  expect(importLedger(fail)).toEqual({ ledgerId: 7 })
+
+  writeFileSync(join(books.folder, 'import-assets', identity.operationId, 'invoice.pdf'), 'changed')
+  expect(() => importLedger()).toThrow('历史数据库替换结果不一致，禁止重复执行')
+})
+
+test('the first error reaches the user even when the rest cannot be settled', () => {
+  const leaveTraces = () => {
+    mkdirSync(`${books.databasePath}.recovery`)
+    fail()
+  }
+  expect(() => importLedger(leaveTraces)).toThrow('no space')
+  expect(journal.requireRecord(identity.operationId)).toMatchObject({
+    state: 'recovery_required',
+    compensation: 'failed',
+  })
+})
+
+test('no replacement while another operation is unsettled', () => {
+  const lease = journal.tryAcquire()!
+  const { operationId } = journal.plan(lease, identityOf())
+  journal.transition(lease, operationId, 'recovery_required')
+  lease.release()
+  expect(() => importLedger()).toThrow('存在尚未恢复完成的文件操作，禁止替换数据库')
+  expect(journal.getRecoveryRecord(identity.operationId)).toBeUndefined()
+})
+
+test('a marker outside the transaction of the candidate is refused', () => {
+  const lifecycle = new FileOperationLifecycle(journal, db)
+  const replace = (commitCandidate: CommitCandidate) => commitCandidate(db, {})
+  expect(() =>
+    lifecycle.executeReplacement(identity, fileOperationDatabaseRecovery, replace, reopen),
+  ).toThrow('候选库标记必须与业务在同一事务提交')
+})
+
+test.each<[string, (plan: Record<string, unknown>) => void]>([
+  ['数据库恢复计划无效', (plan) => Object.assign(plan, { targetPath: 'books.db' })],
+  ['数据库切换恢复点尚未收敛', () => mkdirSync(`${books.databasePath}.recovery`)],
+  ['未提交导入仍存在附件，需人工确认', (plan) => Object.assign(plan, { assetPath: books.folder })],
+])('an uncommitted replacement waits for a person: %s', (message, meddle) => {
+  const lease = journal.tryAcquire()!
+  const record = journal.plan(lease, identity)
+  lease.release()
+  const recoveryPlan: Record<string, unknown> = { targetPath: books.databasePath }
+  meddle(recoveryPlan)
+  const compensate = () =>
+    fileOperationDatabaseRecovery.compensate({ ...record, recoveryPlan }, () => undefined)
+  expect(compensate).toThrow(message)
+})
+
+test('damaged books do not pass', () => {
+  const damagedPath = join(books.folder, 'damaged.db')
+  db.prepare('VACUUM INTO ?').run(damagedPath)
+  const damaged = readFileSync(damagedPath)
+  writeFileSync(damagedPath, damaged.fill(1, 4096, 12288))
+  const lease = journal.tryAcquire()!
+  const record = { ...journal.plan(lease, identity), recoveryPlan: { targetPath: damagedPath } }
+  lease.release()
+  expect(() => fileOperationDatabaseRecovery.verify(record)).toThrow(/quick_check|malformed/)
+})
