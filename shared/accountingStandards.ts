@@ -3,6 +3,10 @@ export const STANDARD_TYPES = ['enterprise', 'npo'] as const
 
 export type StandardType = (typeof STANDARD_TYPES)[number]
 
+export function isStandardType(value: unknown): value is StandardType {
+  return STANDARD_TYPES.some((standardType) => standardType === value)
+}
+
 export const ALL_SUBJECT_CATEGORIES = [
   'asset',
   'liability',

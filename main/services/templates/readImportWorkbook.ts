@@ -1,0 +1,46 @@
+import type { StandardType } from '../../../shared/accountingStandards.ts'
+import type { CustomTopLevelSubjectTemplate } from '../../../shared/contracts/subjectTemplates.ts'
+import { sortEntriesByCode } from '../../../shared/subjectTemplateRules.ts'
+import {
+  FIRST_ENTRY_ROW,
+  IMPORT_TEMPLATE_NAME_BY_STANDARD,
+  TEMPLATE_COLUMNS,
+  TEMPLATE_SHEET_NAME,
+} from './importWorkbook.ts'
+import { assertUniqueCodes, normalizeTemplateEntry } from './templateEntry.ts'
+
+/** Reads a filled-in import workbook. Nothing is stored. */
+export async function readCustomTopLevelSubjectTemplateImport(
+  filePath: string,
+  standardType: StandardType,
+  now = new Date(),
+): Promise<CustomTopLevelSubjectTemplate> {
+  const rows = await readRows(filePath)
+  const entries = rows.map((row, index) => normalizeTemplateEntry(standardType, row, index))
+  assertUniqueCodes(entries)
+  return {
+    standardType,
+    templateName: IMPORT_TEMPLATE_NAME_BY_STANDARD[standardType],
+    templateDescription: null,
+    updatedAt: now.toISOString(),
+    entryCount: entries.length,
+    entries: sortEntriesByCode(entries),
+  }
+}
+
+/** Columns go by their place, whatever their header says. */
+async function readRows(filePath: string): Promise<Record<string, string>[]> {
+  const { Workbook } = await import('@cj-tech-master/excelts')
+  const workbook = new Workbook()
+  await workbook.xlsx.readFile(filePath)
+  const sheet = workbook.getWorksheet(TEMPLATE_SHEET_NAME)
+  if (!sheet) throw new Error(`导入文件缺少“${TEMPLATE_SHEET_NAME}”工作表`)
+  const rows: Record<string, string>[] = []
+  // Visits only the rows that exist: a formatted column makes the last row number 1,048,576.
+  sheet.eachRow((row, rowNumber) => {
+    if (rowNumber < FIRST_ENTRY_ROW) return
+    const cells = TEMPLATE_COLUMNS.map(({ field }, index) => [field, row.getCell(index + 1).text.trim()])
+    if (cells.some(([, text]) => text)) rows.push(Object.fromEntries(cells))
+  })
+  return rows
+}
