@@ -1,5 +1,5 @@
-import type { Browser, Page } from 'puppeteer-core'
 import type { AppWindow, PdfOptions, PrintAnswer, PrintOptions } from '../windows.ts'
+import type { Session } from './browserPipe.ts'
 
 /**
  * A page of the application's own, for dialogs: it covers a window's page or has a small window to itself. Its HTML
@@ -35,14 +35,17 @@ export interface BrowserStart {
 
 /** A browser process with a profile folder of its own, which is removed with it. */
 export interface BrowserProcess {
-  readonly browser: Browser
+  /** Commands and events of the browser as a whole. */
+  readonly root: Session
+  /** Opens a page in a window of its own. */
+  openPage(url: string): Promise<Session>
   close(): Promise<void>
 }
 
 /** What dialogs, printing and PDF need of the browser. */
 export interface Engine {
-  /** The browser's page of a window, once it exists; rejects when the window is closed. */
-  pageOf(window: AppWindow): Promise<Page>
+  /** Speaks to the page of a window, once it exists: `session.send('Page.printToPDF', …)`. */
+  sessionOf(window: AppWindow): Promise<Session>
   /** Lays a panel over the page of an open window, which can't be used until the panel closes. */
   coverWindow(window: AppWindow, options: PanelOptions): Promise<Panel>
   /** Opens a panel in a small window of its own; it counts as no window. Rejects where no window can open. */
@@ -51,6 +54,9 @@ export interface Engine {
   startBrowser(options: BrowserStart): Promise<BrowserProcess>
 }
 
-/** `printing.ts` exports `printWindow`, `pdf.ts` exports `renderPdf`, `dialogs/` exports `createDialogs(engine)`. */
+/**
+ * `printing.ts` exports `printWindow`, `pdf.ts` exports `renderPdf`, `dialogs/` exports
+ * `createDialogs(engine, application)`.
+ */
 export type PrintWindow = (engine: Engine, window: AppWindow, options: PrintOptions) => Promise<PrintAnswer>
-export type RenderPdf = (page: Page, options: PdfOptions) => Promise<Uint8Array>
+export type RenderPdf = (session: Session, options: PdfOptions) => Promise<Uint8Array>

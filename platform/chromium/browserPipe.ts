@@ -1,0 +1,124 @@
+import type { Readable, Writable } from 'node:stream'
+import type { CDPEvents, CDPSession } from 'puppeteer-core'
+import { createListeners, type Listeners } from '../listeners.ts'
+
+/** One line to the browser as a whole, or to one of its pages, in the words of its debugging protocol. */
+export interface Session {
+  send: CDPSession['send']
+  /** Gives back the end of the subscription. */
+  on<Event extends keyof CDPEvents>(event: Event, listener: (payload: CDPEvents[Event]) => void): () => void
+}
+
+export interface BrowserPipe {
+  readonly root: Session
+  /** The line that an attached target was given. */
+  session(sessionId: string): Session
+  /** A second user of the same pipe, who sees every event and the answers to its own commands. */
+  share(): SharedPipe
+}
+
+export interface SharedPipe {
+  send(message: string): void
+  close(): void
+  onmessage?: (message: string) => void
+  onclose?: () => void
+}
+
+interface Message {
+  id?: number
+  sessionId?: string
+  method?: string
+  params?: unknown
+  result?: unknown
+  error?: { message: string }
+}
+
+/** Numbers of our own commands start above those that a second user of the pipe ever reaches. */
+const FIRST_ID = 1_000_000_000
+
+/**
+ * Speaks to a browser over its debugging pipe: JSON texts, each ended by a zero byte. Every open command rejects when
+ * the browser goes.
+ */
+export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): BrowserPipe {
+  const pending = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>()
+  const events = new Map<string, Listeners<[unknown]>>()
+  const shared = new Set<SharedPipe>()
+  let nextId = FIRST_ID
+  let isOpen = true
+
+  const write = (text: string) => void (isOpen && toBrowser.write(`${text}\0`))
+
+  function receive(text: string): void {
+    const message = JSON.parse(text) as Message
+    if (message.id === undefined) {
+      for (const user of shared) user.onmessage?.(text)
+      events.get(`${message.sessionId ?? ''} ${message.method}`)?.tell(message.params)
+      return
+    }
+    if (message.id < FIRST_ID) {
+      for (const user of shared) user.onmessage?.(text)
+      return
+    }
+    const command = pending.get(message.id)
+    pending.delete(message.id)
+    if (message.error) command?.reject(new Error(message.error.message))
+    else command?.resolve(message.result)
+  }
+
+  function end(): void {
+    if (!isOpen) return
+    isOpen = false
+    for (const command of pending.values()) command.reject(new Error('The browser has closed'))
+    pending.clear()
+    for (const user of shared) user.onclose?.()
+  }
+
+  readTexts(fromBrowser, receive)
+  fromBrowser.once('close', end)
+  fromBrowser.on('error', end)
+  toBrowser.on('error', end)
+
+  function session(sessionId?: string): Session {
+    return {
+      send: ((method: string, params?: unknown) => {
+        if (!isOpen) return Promise.reject(new Error('The browser has closed'))
+        const id = nextId++
+        const answer = Promise.withResolvers<unknown>()
+        pending.set(id, answer)
+        write(JSON.stringify({ id, method, params, sessionId }))
+        return answer.promise
+      }) as CDPSession['send'],
+      on(event, listener) {
+        const key = `${sessionId ?? ''} ${event}`
+        const listeners = events.get(key) ?? createListeners<[unknown]>()
+        events.set(key, listeners)
+        return listeners.add(listener as (payload: unknown) => void)
+      },
+    }
+  }
+
+  return {
+    root: session(),
+    session,
+    share() {
+      const user: SharedPipe = { send: write, close: () => void shared.delete(user) }
+      shared.add(user)
+      return user
+    },
+  }
+}
+
+function readTexts(stream: Readable, receive: (text: string) => void): void {
+  let parts: Buffer[] = []
+  stream.on('data', (chunk: Buffer) => {
+    let start = 0
+    for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
+      const text = Buffer.concat([...parts, chunk.subarray(start, end)]).toString()
+      parts = []
+      start = end + 1
+      receive(text)
+    }
+    if (start < chunk.length) parts.push(chunk.subarray(start))
+  })
+}
