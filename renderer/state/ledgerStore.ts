@@ -25,6 +25,8 @@ interface LedgerStore extends LedgerState {
   setLedgers(ledgers: LedgerRow[]): void
   setCurrentLedger(ledger: LedgerRow | null): void
   updateCurrentLedgerPeriod(period: string): void
+  /** A stored period before the ledger's start has moved the start back to it. */
+  extendStart(ledgerId: number, period: string): void
   reset(): void
 }
 
@@ -36,6 +38,7 @@ export const useLedgerStore = create<LedgerStore>()((set) => ({
   setLedgers: (ledgers) => set({ ledgers }),
   setCurrentLedger: (ledger) => set({ currentLedger: ledger, currentPeriod: ledger?.current_period ?? '' }),
   updateCurrentLedgerPeriod: (period) => set((state) => movePeriod(state, period)),
+  extendStart: (ledgerId, period) => set((state) => moveStart(state, ledgerId, period)),
   reset: () => set(EMPTY),
 }))
 
@@ -47,4 +50,16 @@ function movePeriod({ ledgers, currentLedger }: LedgerState, period: string): Pa
     currentLedger: move(currentLedger),
     ledgers: ledgers.map((ledger) => (ledger.id === currentLedger.id ? move(ledger) : ledger)),
   }
+}
+
+function moveStart(
+  { ledgers, currentLedger }: LedgerState,
+  ledgerId: number,
+  period: string,
+): Partial<LedgerState> {
+  const move = (ledger: LedgerRow) =>
+    ledger.id === ledgerId && period !== '' && period < ledger.start_period
+      ? { ...ledger, start_period: period }
+      : ledger
+  return { currentLedger: currentLedger && move(currentLedger), ledgers: ledgers.map(move) }
 }

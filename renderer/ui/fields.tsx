@@ -50,7 +50,7 @@ export function TextInput({
   ...rest
 }: TextInputProps) {
   return (
-    <span className={classes('relative inline-flex min-w-0 items-center', className ?? 'w-full')}>
+    <span className={classes('fills relative inline-flex min-w-0 items-center', className)}>
       {Icon && <Icon size={16} className="pointer-events-none absolute left-2.5 text-muted" aria-hidden />}
       <input
         spellCheck={false}

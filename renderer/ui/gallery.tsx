@@ -84,7 +84,7 @@ function Gallery() {
         <TextInput className="w-[150px]" defaultValue="100201" />
         <TextInput className="w-[150px]" defaultValue="2025-02-30" invalid />
         <TextInput className="w-[150px]" placeholder="只读" disabled />
-        <Select className="w-[184px]!" value={standard} options={STANDARDS} onValueChange={setStandard} />
+        <Select className="w-[184px]" value={standard} options={STANDARDS} onValueChange={setStandard} />
         <Checkbox aria-label="off" checked={false} />
         <Checkbox aria-label="on" checked={checked} onCheckedChange={setChecked} />
         <Checkbox aria-label="mixed" checked={false} mixed />

@@ -7,6 +7,7 @@ export { type CalendarFieldProps, DateField, MonthField } from './calendarFields
 export { localDate } from './calendarText.ts'
 export { classes } from './classes.ts'
 export { amountColumn, type Column, DataTable } from './DataTable.tsx'
+export { DEFAULT_WALLPAPER, Desk } from './Desk.tsx'
 export { DialogPanel } from './DialogPanel.tsx'
 export { Field, PasswordInput, TextArea, TextInput } from './fields.tsx'
 export { ContextMenuArea, MenuButton, type MenuItem } from './Menu.tsx'

@@ -1,0 +1,110 @@
+import { Plus, X } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
+import type { TabDescriptor } from '../state/tabs.ts'
+import { useUIStore } from '../state/uiStore.ts'
+import { classes } from '../ui/index.ts'
+import { panelId, tabButtonId } from './workspaceIds.ts'
+
+export function TabBar() {
+  const tabs = useUIStore((state) => state.tabs)
+  const activeTabId = useUIStore((state) => state.activeTabId)
+  const addBlankTab = useUIStore((state) => state.addBlankTab)
+  // The first click may close a tab and move its neighbour under the pointer: a double click counts only where
+  // both clicks met the same tab.
+  const clickedTabId = useRef<string | null>(null)
+  return (
+    <div className="flex h-9 shrink-0 items-end border-b border-line bg-ground px-2">
+      <div
+        role="tablist"
+        aria-label="工作标签"
+        className="flex min-w-0 items-end overflow-x-auto [scrollbar-width:none]"
+      >
+        {tabs.map((tab) => (
+          <Tab key={tab.id} tab={tab} isActive={tab.id === activeTabId} clickedTabId={clickedTabId} />
+        ))}
+      </div>
+      <button
+        type="button"
+        aria-label="新增空白标签"
+        title="新增空白标签"
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={addBlankTab}
+        className="mx-1 mb-1 flex size-6 shrink-0 items-center justify-center rounded-control border border-transparent text-muted hover:bg-picked hover:text-ink focus-ring"
+      >
+        <Plus size={14} aria-hidden />
+      </button>
+    </div>
+  )
+}
+
+interface TabProps {
+  tab: TabDescriptor
+  isActive: boolean
+  clickedTabId: React.RefObject<string | null>
+}
+
+function Tab({ tab, isActive, clickedTabId }: TabProps) {
+  const element = useRef<HTMLDivElement>(null)
+  const setActiveTab = useUIStore((state) => state.setActiveTab)
+  const closeTab = useUIStore((state) => state.closeTab)
+
+  useEffect(() => {
+    if (isActive) element.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [isActive])
+
+  function press(event: KeyboardEvent) {
+    if (event.target !== event.currentTarget) return
+    if (event.key === 'Enter' || event.key === ' ') setActiveTab(tab.id)
+    else if (event.key === 'ArrowRight') focusTab(element.current?.nextElementSibling)
+    else if (event.key === 'ArrowLeft') focusTab(element.current?.previousElementSibling)
+    else return
+    event.preventDefault()
+  }
+
+  return (
+    <div
+      ref={element}
+      id={tabButtonId(tab.id)}
+      role="tab"
+      aria-selected={isActive}
+      aria-controls={panelId(tab.id)}
+      tabIndex={isActive ? 0 : -1}
+      title={`${tab.title}（双击可关闭）`}
+      // The focus stays in the page: after a click one goes on typing there.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={(event) => {
+        if (event.detail <= 1) clickedTabId.current = tab.id
+        setActiveTab(tab.id)
+      }}
+      onDoubleClick={() => clickedTabId.current === tab.id && closeTab(tab.id)}
+      onKeyDown={press}
+      className={classes(
+        'flex h-8 max-w-[220px] shrink-0 items-center gap-1 rounded-t-control border border-b-0 pr-1.5 pl-3 select-none focus-ring',
+        isActive
+          ? '-mb-px h-[33px] border-line bg-sheet font-semibold'
+          : 'border-transparent text-muted hover:bg-hover hover:text-ink',
+      )}
+    >
+      <span className="truncate">{tab.title}</span>
+      <button
+        type="button"
+        aria-label={`关闭${tab.title}`}
+        tabIndex={isActive ? 0 : -1}
+        onClick={(event) => {
+          event.stopPropagation()
+          if (event.detail > 1) return
+          clickedTabId.current = null
+          closeTab(tab.id)
+        }}
+        onDoubleClick={(event) => event.stopPropagation()}
+        className="flex size-5 shrink-0 items-center justify-center rounded-control border border-transparent text-faint hover:bg-picked hover:text-ink focus-ring"
+      >
+        <X size={12} aria-hidden />
+      </button>
+    </div>
+  )
+}
+
+function focusTab(element: Element | null | undefined) {
+  if (element instanceof HTMLElement) element.focus()
+}

@@ -1,0 +1,31 @@
+import { type ComponentType, lazy } from 'react'
+import type { WorkspacePageProps } from '../state/tabs.ts'
+
+type Page = ComponentType<WorkspacePageProps>
+
+/** Each page lies in a feature's folder, in a file that bears its name and exports it. */
+const PAGE_FILES = import.meta.glob<Record<string, Page>>(
+  '../features/*/{Home,VoucherEntry,VoucherList,VoucherQuery,SubjectSettings,AuxiliarySettings,InitialBalance,CashFlowMapping,SystemParams,MyPreferences,UserManagement,AuditLogPage,ElectronicVoucherPage,AccountingStandard,PeriodClose,PLCarryForward,PLSettle,Backup,ReportWorkspacePage,ReportQuery,TaxTemplatePage,SubjectBalance,DetailLedger,Journal,AuxiliaryBalance,AuxiliaryDetail,LedgerActions}.tsx',
+)
+
+const PAGES: Record<string, Page | undefined> = Object.fromEntries(
+  Object.entries(PAGE_FILES).map(([file, load]) => {
+    const name = file.slice(file.lastIndexOf('/') + 1, -'.tsx'.length)
+    const page = lazy(async () => ({ default: (await load())[name]! }))
+    return [name, page as Page]
+  }),
+)
+
+/** The page of every kind of tab, loaded when it is first shown. One page serves the five statements. */
+export const componentMap: Record<string, Page | undefined> = {
+  ...PAGES,
+  BalanceSheet: PAGES.ReportWorkspacePage,
+  IncomeStatement: PAGES.ReportWorkspacePage,
+  ActivityStatement: PAGES.ReportWorkspacePage,
+  CashFlowStatement: PAGES.ReportWorkspacePage,
+  EquityStatement: PAGES.ReportWorkspacePage,
+  TaxTemplate: PAGES.TaxTemplatePage,
+}
+
+/** The buttons that create and delete ledgers, with their dialogs. They stand in the header. */
+export const LedgerActions = PAGES.LedgerActions as ComponentType | undefined

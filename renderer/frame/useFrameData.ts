@@ -1,0 +1,64 @@
+import { useEffect, useRef } from 'react'
+import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
+import { bridge } from '../state/bridge.ts'
+import { preferredLedgerId, resolveCurrentLedger } from '../state/ledgerChoice.ts'
+import { type LedgerRow, useLedgerStore } from '../state/ledgerStore.ts'
+import { resolveStartupTabPreset } from '../state/modules.ts'
+import { useUIStore } from '../state/uiStore.ts'
+import { useWallpaperStore, type WallpaperState } from '../state/wallpaperStore.ts'
+
+/**
+ * Keeps the list of ledgers fresh: after signing in, and whenever the ledger or the number of tabs changes. The
+ * first list that finds the workspace empty opens the user's start page.
+ */
+export function useLedgerList(user: UserOutput): void {
+  const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
+  const tabCount = useUIStore((state) => state.tabs.length)
+  const hasOpenedStartPage = useRef(false)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these may have changed what the user can see
+  useEffect(() => {
+    let isOvertaken = false
+    Promise.all([bridge.api.ledger.list(), bridge.api.settings.preferences()])
+      .then(([ledgers, preferences]) => {
+        if (isOvertaken) return
+        const { default_ledger_id, default_home_tab } = preferences as Record<string, string | undefined>
+        takeLedgers(ledgers as LedgerRow[], preferredLedgerId(default_ledger_id))
+        const { tabs, openTab } = useUIStore.getState()
+        if (hasOpenedStartPage.current || tabs.length > 0) return
+        hasOpenedStartPage.current = true
+        openTab(resolveStartupTabPreset(default_home_tab))
+      })
+      .catch((error: unknown) => {
+        if (!isOvertaken) console.error('load ledgers failed', error)
+      })
+    return () => {
+      isOvertaken = true
+    }
+  }, [ledgerId, tabCount, user.id, user.isAdmin])
+}
+
+/** While the same ledger stays current, its row and the working period stay as the user has them. */
+function takeLedgers(ledgers: LedgerRow[], preferredId: number | null): void {
+  const { currentLedger, setLedgers, setCurrentLedger } = useLedgerStore.getState()
+  setLedgers(ledgers)
+  const next = resolveCurrentLedger(ledgers, currentLedger?.id ?? null, preferredId)
+  if (next?.id !== currentLedger?.id) setCurrentLedger(next)
+}
+
+/** Lays the user's own picture on the desk, and clears it when the user goes. */
+export function useUserWallpaper(userId: number): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another user has another picture
+  useEffect(() => {
+    const { setWallpaper, resetWallpaper } = useWallpaperStore.getState()
+    let isGone = false
+    bridge.api.settings
+      .wallpaper()
+      .then((state) => !isGone && setWallpaper(state as WallpaperState))
+      .catch(() => !isGone && resetWallpaper())
+    return () => {
+      isGone = true
+      resetWallpaper()
+    }
+  }, [userId])
+}

@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react'
+import { classes } from './classes.ts'
+import defaultWallpaper from './wallpaper.svg'
+
+/** The application's own picture, wherever a user has none. */
+export const DEFAULT_WALLPAPER: string = defaultWallpaper
+
+/** The wallpaper over the whole window, under a light shade, with whatever lies on it. */
+export function Desk({
+  wallpaperUrl,
+  className,
+  children,
+}: {
+  wallpaperUrl: string | null
+  className?: string
+  children: ReactNode
+}) {
+  return (
+    <div
+      className={classes('relative isolate h-full bg-cover bg-center', className)}
+      style={{ backgroundImage: `url("${wallpaperUrl ?? DEFAULT_WALLPAPER}")` }}
+    >
+      {children}
+    </div>
+  )
+}
