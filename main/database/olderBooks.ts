@@ -1,0 +1,42 @@
+import { statSync } from 'node:fs'
+import { DatabaseSync } from 'node:sqlite'
+import { recoverDatabaseFileSwitch } from '../services/files/databaseFileSwitch.ts'
+import { withDatabaseReplacementLock } from '../services/files/switchLock.ts'
+import { readHeaderVersion } from './databaseHead.ts'
+import { runDatabaseMigrations } from './migrations.ts'
+import { retryWhileBusy } from './retryWhileBusy.ts'
+import { CURRENT_SCHEMA_VERSION } from './schema.ts'
+import { preflightDatabaseVersion } from './schemaVersion.ts'
+
+/** How long a second start waits while the first one migrates. */
+const WAIT_MS = 60_000
+const BUSY_TIMEOUT_MS = 5000
+
+/**
+ * Migrates books of an older version before anybody opens them. A migration needs them alone: after a double
+ * click two starts would each keep them open and wait for the other one, so the later one waits here. This
+ * process must not have the books open.
+ */
+export function migrateOlderBooks(databasePath: string): void {
+  retryWhileBusy(WAIT_MS, () => {
+    if (!isOlder(databasePath)) return
+    withDatabaseReplacementLock(databasePath, () => {
+      recoverDatabaseFileSwitch(databasePath)
+      preflightDatabaseVersion(databasePath)
+      const db = new DatabaseSync(databasePath, { timeout: BUSY_TIMEOUT_MS })
+      try {
+        runDatabaseMigrations(db)
+      } finally {
+        // Closing moves the write-ahead log into the file, so that the next look finds the new version there.
+        db.close()
+      }
+    })
+  })
+}
+
+/** New books are missing or empty; they are created where they are opened. */
+function isOlder(databasePath: string): boolean {
+  if (!statSync(databasePath, { throwIfNoEntry: false })?.size) return false
+  const version = readHeaderVersion(databasePath)
+  return version !== undefined && version < CURRENT_SCHEMA_VERSION
+}
