@@ -8,16 +8,19 @@ import type { IpcServices } from './ipcServices.ts'
 import { dataOrThrow, toLegacySuccess } from './replies.ts'
 import { createCommandContextFromEvent } from './windowSessions.ts'
 
-/** What the page is promised as the reply to a request. */
-export type ReplyTo<Name extends RequestName> =
-  Name extends `${infer Group extends RequestGroup}:${infer Operation}`
+/** What the page is promised as the reply to each request. */
+type Replies = {
+  [Name in RequestName]: Name extends `${infer Group extends RequestGroup}:${infer Operation}`
     ? Api[Group] extends Record<Operation, (...args: never[]) => Promise<infer Reply>>
       ? Reply
       : never
     : never
+}
+
+export type ReplyTo<Name extends RequestName> = Replies[Name]
 
 /** The fields that the reply to a writing request carries beside `success`. */
-type PromisedFields<Name extends RequestName> =
+export type PromisedFields<Name extends RequestName> =
   unknown extends ReplyTo<Name> ? object : Omit<Extract<ReplyTo<Name>, { success: true }>, 'success'>
 
 /**
@@ -26,7 +29,7 @@ type PromisedFields<Name extends RequestName> =
  */
 export type Telemetry = true | readonly string[] | ((...args: unknown[]) => Record<string, unknown>)
 
-type RunCommand<Data> = (context: CommandContext, ...args: unknown[]) => Promise<CommandResult<Data>>
+export type RunCommand<Data> = (context: CommandContext, ...args: unknown[]) => Promise<CommandResult<Data>>
 
 /** A request that reads: answers the command's data, or fails with its message. */
 export function handleRead<Name extends RequestName>(
@@ -68,13 +71,13 @@ export function handleWrite<Name extends RequestName, Data>(
 export function handleInvoke<Name extends RequestName>(
   { messages, runtime }: Pick<IpcServices, 'messages' | 'runtime'>,
   name: Name,
-  handler: (event: RequestEvent, ...args: unknown[]) => ReplyTo<Name> | Promise<ReplyTo<Name>>,
+  handler: (event: RequestEvent, ...args: unknown[]) => Promise<ReplyTo<Name>>,
   telemetry?: Telemetry,
 ): void {
   messages.handle(name, (event, ...args) => {
     if (!telemetry) return handler(event, ...args)
     const options = { channel: name, baseDir: runtime.userDataPath, context: pickFacts(telemetry, args) }
-    return withIpcTelemetry(options, async () => handler(event, ...args))
+    return withIpcTelemetry(options, () => handler(event, ...args))
   })
 }
 

@@ -1,4 +1,5 @@
 import type { RequestGroup, RequestOperation } from './ipc.ts'
+import type { AuditLogRequests } from './requests/auditLog.ts'
 import type { AuthRequests } from './requests/auth.ts'
 
 type Operation = (...args: never[]) => Promise<unknown>
@@ -28,7 +29,7 @@ export interface Api {
   initialBalance: Untyped<'initialBalance'>
   period: Untyped<'period'>
   settings: Untyped<'settings'>
-  auditLog: Untyped<'auditLog'>
+  auditLog: Exactly<'auditLog', AuditLogRequests>
   backup: Untyped<'backup'>
   archive: Untyped<'archive'>
   electronicVoucher: Untyped<'electronicVoucher'>

@@ -1,5 +1,4 @@
 import type { AuditLogState } from '../auditLog.ts'
-import type { LegacyIpcResult } from '../reply.ts'
 
 /** A member that is absent sets no condition; null is refused. */
 export interface AuditLogFilters {
@@ -61,7 +60,18 @@ export interface AuditLogExportRequest {
   filePath?: string
 }
 
+export type AuditLogExportReply =
+  | ({ success: true } & AuditLogExport)
+  | {
+      success: false
+      error?: string
+      errorCode?: string
+      /** Of a failed file operation: its id and where it was left. */
+      details?: Record<string, unknown> | null
+      cancelled?: true
+    }
+
 export interface AuditLogRequests {
   list(filters?: AuditLogFilters): Promise<AuditLogRow[]>
-  export(request: AuditLogExportRequest): Promise<LegacyIpcResult<AuditLogExport>>
+  export(request: AuditLogExportRequest): Promise<AuditLogExportReply>
 }
