@@ -47,9 +47,9 @@ export function listIndependentCustomSubjectTemplates(
 
 export function getIndependentCustomSubjectTemplate(
   db: DatabaseSync,
-  templateId: string,
+  templateId: string | undefined,
 ): IndependentCustomSubjectTemplate | null {
-  const stored = readCatalog(db).find((template) => template.id === templateId)
+  const stored = findTemplate(readCatalog(db), templateId)
   return stored ? normalizeIndependentCustomTemplate(stored) : null
 }
 
@@ -76,11 +76,11 @@ export function saveIndependentCustomSubjectTemplate(
 
 export function clearIndependentCustomSubjectTemplateEntries(
   db: DatabaseSync,
-  templateId: string,
+  templateId: string | undefined,
   now = new Date(),
 ): IndependentCustomSubjectTemplate {
   const templates = readCatalog(db)
-  const stored = requireTemplate(templates, templateId)
+  const stored = loadTemplate(templates, templateId)
   const emptied = { ...stored, updatedAt: now.toISOString(), entries: [] }
   writeCatalog(
     db,
@@ -92,10 +92,10 @@ export function clearIndependentCustomSubjectTemplateEntries(
 /** Answers the template as it was. */
 export function deleteIndependentCustomSubjectTemplate(
   db: DatabaseSync,
-  templateId: string,
+  templateId: string | undefined,
 ): IndependentCustomSubjectTemplate {
   const templates = readCatalog(db)
-  const stored = requireTemplate(templates, templateId)
+  const stored = loadTemplate(templates, templateId)
   writeCatalog(
     db,
     templates.filter(({ id }) => id !== templateId),
@@ -106,9 +106,9 @@ export function deleteIndependentCustomSubjectTemplate(
 /** The template even when it cannot be read any more, so that it can still be emptied or deleted. */
 export function findStoredTemplate(
   db: DatabaseSync,
-  templateId: string,
+  templateId: string | undefined,
 ): IndependentCustomSubjectTemplate | undefined {
-  const stored = readCatalog(db).find(({ id }) => id === templateId)
+  const stored = findTemplate(readCatalog(db), templateId)
   return stored && describeStoredTemplate(stored)
 }
 
@@ -125,8 +125,15 @@ function writeCatalog(db: DatabaseSync, templates: readonly StoredTemplate[]): v
   writeSystemSetting(db, CATALOG_SETTING_KEY, JSON.stringify({ version: TEMPLATE_VERSION, templates }))
 }
 
-function requireTemplate(templates: readonly StoredTemplate[], templateId: string): StoredTemplate {
-  const stored = templates.find(({ id }) => id === templateId)
+function findTemplate(
+  templates: readonly StoredTemplate[],
+  templateId: string | undefined,
+): StoredTemplate | undefined {
+  return templateId === undefined ? undefined : templates.find(({ id }) => id === templateId)
+}
+
+function loadTemplate(templates: readonly StoredTemplate[], templateId: string | undefined): StoredTemplate {
+  const stored = findTemplate(templates, templateId)
   if (!stored) throw new Error('自定义模板不存在')
   return stored
 }
