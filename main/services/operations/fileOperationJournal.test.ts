@@ -1,10 +1,9 @@
-import { execFile } from 'node:child_process'
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { promisify } from 'node:util'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
+import { startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { recordFileOperationCommit } from './fileOperationCommit.ts'
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
@@ -58,18 +57,21 @@ test('a journal keeps its identity and refuses other versions and relative paths
 })
 
 test('processes that open a new journal at the same moment share one identity', async () => {
-  const script = `
-    import { FileOperationJournal } from ${JSON.stringify(join(import.meta.dirname, 'fileOperationJournal.ts'))}
-    const [path, start] = process.argv.slice(1)
-    while (Date.now() < Number(start));
+  const code = `
+    import { FileOperationJournal } from './main/services/operations/fileOperationJournal.ts'
+    const { path, start } = JSON.parse(process.env.WORK)
+    while (Date.now() < start);
     for (let index = 0; index < 20; index++) {
       const journal = new FileOperationJournal(path + index)
       console.log(journal.journalId)
       journal.close()
-    }`
-  const args = ['--input-type=module', '-e', script, join(books.folder, 'new-'), String(Date.now() + 500)]
-  const runs = await Promise.all([1, 2, 3].map(() => promisify(execFile)(process.execPath, args)))
-  expect(new Set(runs.map((run) => run.stdout)).size).toBe(1)
+    }
+    process.exit()`
+  const work = { path: join(books.folder, 'new-'), start: Date.now() + 500 }
+  const processes = [1, 2, 3].map(() => startSecondProcess(code, { WORK: JSON.stringify(work) }))
+  const outputs = await Promise.all(processes.map(({ ended }) => ended))
+  expect(new Set(outputs).size).toBe(1)
+  expect(outputs[0]!.trim().split('\n')).toHaveLength(20)
 })
 
 test('one lease at a time gives the right to change operations', () => {

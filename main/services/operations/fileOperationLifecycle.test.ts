@@ -1,11 +1,10 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
-import type { OperationMoment } from '../../../test/support/operationProcess.ts'
+import { type SecondProcess, startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { appendOperationLog } from '../logs/appendOperationLog.ts'
 import { fileOperationArtifactRecovery, prepareFileOperationArtifact } from './fileOperationArtifact.ts'
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
@@ -31,14 +30,13 @@ function prepareIn(identity: FileOperationIdentity, lease: FileOperationLease): 
   )
 }
 
-function logBackup(): { rows: number } {
-  books.db.exec(`INSERT INTO operation_logs (module, action) VALUES ('backup', 'create')`)
-  return { rows: countLogs() }
+function logBackup(): { logId: number } {
+  return { logId: appendOperationLog(books.db, { module: 'backup', action: 'create' }) }
 }
 
 const countLogs = () => Number(books.db.prepare('SELECT count(*) AS count FROM operation_logs').get()!.count)
 
-function run(identity: FileOperationIdentity, commit = logBackup, prepare = prepareIn): { rows: number } {
+function run(identity: FileOperationIdentity, commit = logBackup, prepare = prepareIn): { logId: number } {
   return lifecycle.execute(
     identity,
     fileOperationArtifactRecovery,
@@ -54,10 +52,24 @@ function listStates(operationId: string): unknown[] {
   return rows.map((row) => row.state)
 }
 
-function startOther(identity: FileOperationIdentity, moment: OperationMoment): ChildProcess {
-  const script = join(import.meta.dirname, '../../../test/support/operationProcess.ts')
-  const args = [script, books.databasePath, JSON.stringify(identity), moment]
-  return spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] })
+/** Another process that runs the operation and stands still at the moment. */
+async function startOther(
+  identity: FileOperationIdentity,
+  moment: 'prepared' | 'committed',
+): Promise<SecondProcess> {
+  const code = `
+    import { DatabaseSync } from 'node:sqlite'
+    import { runTestOperation } from './test/support/testOperations.ts'
+    const { path, folder, identity, moment } = JSON.parse(process.env.WORK)
+    runTestOperation(new DatabaseSync(path, { timeout: 5000 }), identity, folder, (reached) => {
+      if (reached !== moment) return
+      ready()
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 60_000)
+    })`
+  const work = { path: books.databasePath, folder: books.folder, identity, moment }
+  const other = startSecondProcess(code, { WORK: JSON.stringify(work) })
+  await other.ready
+  return other
 }
 
 function recoverArtifacts() {
@@ -69,8 +81,8 @@ function recoverArtifacts() {
 
 test('an operation asked for again gives its first result, and refuses once its traces are gone', () => {
   const identity = identityOf()
-  expect(run(identity)).toEqual({ rows: 1 })
-  expect(run(identity)).toEqual({ rows: 1 })
+  expect(run(identity)).toEqual({ logId: 1 })
+  expect(run(identity)).toEqual({ logId: 1 })
   expect(countLogs()).toBe(1)
   expect(listStates(identity.operationId)).toEqual(['planned', 'running', 'succeeded'])
   expect(() => run({ ...identity, requestHash: 'b'.repeat(64) })).toThrow('operationId 已绑定其他请求')
@@ -108,7 +120,7 @@ test.each<[string, string, () => unknown]>([
       errorCode: 'OPERATION_FAILED',
     })
     expect(listStates(identity.operationId)).toEqual(['planned', 'running', 'recovery_required', 'failed'])
-    expect(run(identity)).toEqual({ rows: 1 })
+    expect(run(identity)).toEqual({ logId: 1 })
     expect(journal.requireRecord(identity.operationId).attempt).toBe(2)
   },
 )
@@ -133,29 +145,27 @@ test.each<[string, 'committed' | 'prepared', FileOperationState, number]>([
   ['before its bookings were committed', 'prepared', 'failed', 0],
 ])('an operation killed %s is settled at the next start', async (_moment, moment, state, rows) => {
   const identity = identityOf()
-  const other = startOther(identity, moment)
-  expect(await once(other, 'exit')).toEqual([null, 'SIGKILL'])
+  const other = await startOther(identity, moment)
+  await other.kill()
   expect(journal.requireRecord(identity.operationId).state).toBe('running')
   expect(recoverArtifacts()).toEqual({ busy: false, recovered: 1, manual: 0 })
   expect(journal.requireRecord(identity.operationId)).toMatchObject({
     state,
-    result: rows ? { rows: 1 } : null,
+    result: rows ? { logId: 1 } : null,
   })
   expect(countLogs()).toBe(rows)
   expect(existsSync(join(books.folder, `operation-${identity.operationId}/result/package`))).toBe(rows === 1)
-  expect(run(identity)).toEqual({ rows: 1 })
+  expect(run(identity)).toEqual({ logId: 1 })
 })
 
 test('while another process runs a file operation, a second one is refused and leaves no trace', async () => {
-  const other = startOther(identityOf(), 'held')
-  await once(other.stdout!, 'data')
+  const other = await startOther(identityOf(), 'committed')
   const identity = identityOf()
   expect(() => run(identity)).toThrow('其他文件操作正在执行，请稍后重试')
   expect(recoverArtifacts()).toEqual({ busy: true, recovered: 0, manual: 0 })
   expect(journal.getRecoveryRecord(identity.operationId)).toBeUndefined()
-  other.kill('SIGKILL')
-  await once(other, 'exit')
-  expect(run(identity)).toEqual({ rows: 1 })
+  await other.kill()
+  expect(run(identity)).toEqual({ logId: 2 })
 })
 
 test('what no handler knows is left to a person', () => {
@@ -175,7 +185,8 @@ test('what no handler knows is left to a person', () => {
 
 test('a marker of another journal stops the recovery', async () => {
   const identity = identityOf()
-  await once(startOther(identity, 'committed'), 'exit')
+  const other = await startOther(identity, 'committed')
+  await other.kill()
   books.db.exec(`UPDATE file_operation_commits SET journal_id = '3f2504e0-4f89-41d3-9a0c-0305e82c3301'`)
   expect(recoverArtifacts()).toEqual({ busy: false, recovered: 0, manual: 1 })
   expect(() => run(identity)).toThrow('文件操作提交标记不匹配')
