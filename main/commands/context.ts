@@ -3,6 +3,7 @@ import { getRuntimeContext } from '../runtime/runtimeContext.ts'
 import type { RuntimeContext } from '../runtime/runtimeContextTypes.ts'
 import { resolveSessionActor, sessionDenied } from '../security/sessionAuthority.ts'
 import type { SessionIdentity } from '../security/sessionIdentity.ts'
+import { logSessionFailure } from './sessionFailure.ts'
 import type { CommandContext } from './types.ts'
 
 type ContextFields = { [Field in keyof CommandContext]?: CommandContext[Field] | null }
@@ -24,18 +25,20 @@ export interface SessionContextFields {
   outputMode: CommandContext['outputMode']
 }
 
-/**
- * The context of a command line that has signed in. Every failure is answered as an ended session; a broken
- * database is found in the error's cause.
- */
+/** The context of a command line that has signed in. Every failure is answered as an ended session. */
 export function createSessionCommandContext({
   runtime,
   session,
   outputMode,
 }: SessionContextFields): CommandContext {
-  const context = openContext({ runtime, outputMode })
-  context.actor = resolveSessionActor(context.db, session, 'cli')
-  return context
+  try {
+    const context = openContext({ runtime, outputMode })
+    context.actor = resolveSessionActor(context.db, session, 'cli')
+    return context
+  } catch (denied) {
+    logSessionFailure(runtime, denied)
+    throw denied
+  }
 }
 
 function openContext(fields: ContextFields): CommandContext {

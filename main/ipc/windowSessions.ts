@@ -7,6 +7,7 @@ import {
   requireCommandPermission,
 } from '../commands/authz.ts'
 import { createCommandContext } from '../commands/context.ts'
+import { logSessionFailure } from '../commands/sessionFailure.ts'
 import type { CommandActor, CommandContext } from '../commands/types.ts'
 import { resolveSessionActor, sessionDenied } from '../security/sessionAuthority.ts'
 import { isSessionIdentity, type SessionIdentity } from '../security/sessionIdentity.ts'
@@ -45,9 +46,10 @@ export function getSessionByEvent(services: SessionServices, event: RequestEvent
   if (!session) return null
   try {
     return resolveSessionActor(services.getDatabase(), session, 'ipc')
-  } catch (error) {
+  } catch (denied) {
     clearSessionByEvent(services, event)
-    throw error
+    logSessionFailure(services.runtime, denied)
+    throw denied
   }
 }
 
