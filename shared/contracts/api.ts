@@ -1,6 +1,7 @@
 import type { RequestGroup, RequestOperation } from './ipc.ts'
 import type { AuditLogRequests } from './requests/auditLog.ts'
 import type { AuthRequests } from './requests/auth.ts'
+import type { SettingsRequests } from './requests/settings.ts'
 
 type Operation = (...args: never[]) => Promise<unknown>
 
@@ -28,7 +29,7 @@ export interface Api {
   voucher: Untyped<'voucher'>
   initialBalance: Untyped<'initialBalance'>
   period: Untyped<'period'>
-  settings: Untyped<'settings'>
+  settings: Exactly<'settings', SettingsRequests>
   auditLog: Exactly<'auditLog', AuditLogRequests>
   backup: Untyped<'backup'>
   archive: Untyped<'archive'>

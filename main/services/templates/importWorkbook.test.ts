@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, truncateSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type CellValue, Workbook } from '@cj-tech-master/excelts'
@@ -73,6 +73,12 @@ test('rows count from the third to the last, in any order; empty ones do not', a
       { code: '2991', sortOrder: 2, isCashFlow: true, enabled: true },
     ],
   })
+})
+
+test('a file that was cut off is refused', async () => {
+  const { path } = await writeBlankWorkbook('npo')
+  truncateSync(path, 5000)
+  await expect(readCustomTopLevelSubjectTemplateImport(path, 'npo')).rejects.toThrow()
 })
 
 test('a code in two rows, and a workbook without the sheet, are refused', async () => {

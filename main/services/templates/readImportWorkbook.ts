@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import type { StandardType } from '../../../shared/accountingStandards.ts'
 import type { CustomTopLevelSubjectTemplate } from '../../../shared/contracts/subjectTemplates.ts'
 import { sortEntriesByCode } from '../../../shared/subjectTemplateRules.ts'
@@ -32,7 +33,8 @@ export async function readCustomTopLevelSubjectTemplateImport(
 async function readRows(filePath: string): Promise<Record<string, string>[]> {
   const { Workbook } = await import('@cj-tech-master/excelts')
   const workbook = new Workbook()
-  await workbook.xlsx.readFile(filePath)
+  // Given the whole content, the reader refuses a file that was cut off; reading by itself it never ends.
+  await workbook.xlsx.load(await readFile(filePath))
   const sheet = workbook.getWorksheet(TEMPLATE_SHEET_NAME)
   if (!sheet) throw new Error(`导入文件缺少“${TEMPLATE_SHEET_NAME}”工作表`)
   const rows: Record<string, string>[] = []
