@@ -62,7 +62,7 @@ function exportToFile(
   context: CommandContext,
   request: Record<string, unknown>,
   csv: string,
-  page: { rowCount: number } & NextPage,
+  { rowCount, ...nextPage }: { rowCount: number } & NextPage,
 ): AuditLogExport {
   const operationId = requireOperationId(request.operationId)
   const filePath = normalizeAuditExportPath(request.filePath)
@@ -75,8 +75,8 @@ function exportToFile(
       prepare: (journal, lease) => prepareFileOperationFileExport(journal, lease, operationId, filePath, csv),
       commit() {
         requireCommandAdmin(context.actor)
-        appendExportLog(context, { operationId, rowCount: page.rowCount })
-        return { operationId, filePath, ...page }
+        appendExportLog(context, { operationId, rowCount })
+        return { operationId, rowCount, filePath, ...nextPage }
       },
     },
   )

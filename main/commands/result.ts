@@ -26,11 +26,6 @@ export function createErrorResult(thrown: unknown): CommandResult<never> {
   return { status: 'error', data: null, error: describeFailure(thrown) }
 }
 
-/** The exit code that travels with an error. The command line derives its own from the error's code. */
-export function getCommandExitCode(thrown: unknown): number {
-  return thrown instanceof CommandError ? thrown.exitCode : 10
-}
-
 function describeFailure(thrown: unknown): CommandFailure {
   if (thrown instanceof CommandError) {
     return { code: thrown.code, message: thrown.message, details: thrown.details }
