@@ -25,7 +25,7 @@ export function resolveContainedPath(basePath: string, untrustedPath: unknown): 
   if (!fromBase || fromBase === '..' || fromBase.startsWith(`..${sep}`) || isAbsolute(fromBase)) {
     throw new Error('路径越出受控目录')
   }
-  refuseLinks(target)
+  assertReachedWithoutLinks(target)
   return target
 }
 
@@ -48,7 +48,7 @@ function validateSegment(segment: string): void {
 }
 
 /** Looks at every folder on the way, from the root down: a link above the base would lead elsewhere too. */
-function refuseLinks(target: string): void {
+export function assertReachedWithoutLinks(target: string): void {
   const { root } = parse(target)
   let prefix = root
   for (const segment of ['', ...target.slice(root.length).split(sep)]) {

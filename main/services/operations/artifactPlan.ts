@@ -1,8 +1,8 @@
 import { lstatSync, readdirSync, readFileSync } from 'node:fs'
 import { isAbsolute, join } from 'node:path'
 import { resolveContainedPath } from '../files/containedPath.ts'
+import type { TreeInventory } from '../files/fileTree.ts'
 import { type FileOperationRecord, requireOperationId } from './fileOperationRecord.ts'
-import type { TreeInventory } from './fileTree.ts'
 
 export const OWNER_FILE_NAME = '.owner'
 
@@ -62,8 +62,4 @@ export function isBareContainer(container: string): boolean {
   if (entries.length > 1 || entries[0] !== OWNER_FILE_NAME) return false
   const marker = lstatSync(join(container, OWNER_FILE_NAME))
   return marker.isFile() && marker.size === 0
-}
-
-export function pathExists(path: string): boolean {
-  return lstatSync(path, { throwIfNoEntry: false }) !== undefined
 }

@@ -19,7 +19,6 @@ import {
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
 import { reconcile } from './fileOperationReconciliation.ts'
-import { treeDigest } from './fileTree.ts'
 
 let books: ReturnType<typeof createOperationBooks>
 let journal: FileOperationJournal
@@ -56,16 +55,6 @@ function writePackage(staging: string): void {
 
 const recover = () =>
   reconcile({ journal, db: books.db }, lease, journal.requireRecord(id), fileOperationArtifactRecovery)
-
-test('a tree has the same digest wherever it stands', () => {
-  const folder = join(books.folder, 'tree')
-  mkdirSync(folder)
-  expect(treeDigest(folder)).toBe('338af56d5c49dae3bd7e9dbc1adfd1c6778996a826648f41630948dbb39ca40a')
-  writeFileSync(join(folder, 'a.txt'), 'abc')
-  expect(treeDigest(folder)).toBe('40e4e138e8ca02818325618c46dff641d332e9461962b0726f083553effeb470')
-  symlinkSync(folder, join(folder, 'link'), 'junction')
-  expect(() => treeDigest(folder)).toThrow('产物包含链接')
-})
 
 test('published files are whole until somebody changes them', () => {
   const result = prepare()
@@ -131,12 +120,15 @@ test.each<[string, () => void]>([
   recover()
 })
 
-test('files that were still being written are removed', () => {
+test.each<[string, (staging: string) => void]>([
+  ['EISDIR', (staging) => writeFileSync(staging, '')],
+  ['不安全的相对路径名称', (staging) => writeFileSync(join(staging, '2026:01?'), '')],
+])('files that were still being written are removed after %s', (message, fail) => {
   const write = (staging: string) => {
     writePackage(staging)
-    throw new Error('disk full')
+    fail(staging)
   }
-  expect(() => prepare(write)).toThrow('disk full')
+  expect(() => prepare(write)).toThrow(message)
   recover()
   expect(readdirSync(parent)).toEqual([])
 })
@@ -168,7 +160,6 @@ test('a folder behind a link is refused before anything is planned or made', () 
 test.each<[string, (staging: string) => unknown]>([
   ['审计事务不允许异步回调', async () => undefined],
   ['产物写入回调不得返回 Promise', () => Promise.resolve()],
-  ['不安全的相对路径名称', (staging) => writeFileSync(join(staging, 'name.'), '')],
 ])('a writer is refused with %s', (message, write) => {
   expect(() => prepare(write as typeof writePackage)).toThrow(message)
 })

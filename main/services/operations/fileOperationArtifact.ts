@@ -2,23 +2,23 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, renameSync, rmdirSync, rmSync, unlinkSync } from 'node:fs'
 import { dirname, isAbsolute, join } from 'node:path'
 import { assertSynchronousOperation, isDeferred } from '../auditedTransaction.ts'
-import { resolveContainedPath } from '../files/containedPath.ts'
+import { assertReachedWithoutLinks } from '../files/containedPath.ts'
 import { writeDurable } from '../files/durableFile.ts'
+import { pathExists } from '../files/fileIdentity.ts'
+import { fingerprintTree, flushTree, type TreeInventory, treeDigest, walkTree } from '../files/fileTree.ts'
 import {
   type ArtifactRecoveryPlan,
   artifactDirectoryName,
   artifactRoot,
   isBareContainer,
   OWNER_FILE_NAME,
-  pathExists,
   readArtifactPlan,
   requireOwnedArtifact,
 } from './artifactPlan.ts'
 import type { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
 import type { FileOperationHandler, SavePlan } from './fileOperationReconciliation.ts'
-import type { FileOperationRecord } from './fileOperationRecord.ts'
-import { fingerprintTree, flushTree, type TreeInventory, treeDigest, walkTree } from './fileTree.ts'
+import { type FileOperationRecord, hasRecoveryPlan } from './fileOperationRecord.ts'
 
 const CONTENT_FOLDERS = ['staging', 'result']
 
@@ -75,7 +75,7 @@ export const fileOperationArtifactRecovery: FileOperationHandler = {
   },
 
   compensate(record, savePlan) {
-    if (Object.keys(record.recoveryPlan).length === 0) return
+    if (!hasRecoveryPlan(record)) return
     const plan = readArtifactPlan(record)
     const container = artifactRoot(plan)
     if (!pathExists(container)) return
@@ -106,8 +106,8 @@ function removeContents(plan: ArtifactRecoveryPlan, savePlan: SavePlan): void {
 
   // Folders after their contents, each path looked up anew. Only empty folders go: what came in after the
   // comparison stays and stops the removal.
-  for (const { path, isDirectory } of entries.reverse()) {
-    const absolutePath = resolveContainedPath(container, path)
+  for (const { absolutePath, isDirectory } of entries.reverse()) {
+    assertReachedWithoutLinks(absolutePath)
     if (isDirectory) rmdirSync(absolutePath)
     else unlinkSync(absolutePath)
   }

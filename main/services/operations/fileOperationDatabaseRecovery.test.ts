@@ -4,10 +4,10 @@ import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
 import { switchDatabaseFile } from '../files/databaseFileSwitch.ts'
+import { treeDigest } from '../files/fileTree.ts'
 import { type DatabaseRecoveryPlan, fileOperationDatabaseRecovery } from './fileOperationDatabaseRecovery.ts'
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import { type CommitCandidate, FileOperationLifecycle } from './fileOperationLifecycle.ts'
-import { treeDigest } from './fileTree.ts'
 
 const identity = identityOf({ kind: 'backup_import' })
 

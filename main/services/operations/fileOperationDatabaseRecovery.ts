@@ -2,9 +2,10 @@ import { isAbsolute } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { checkDatabaseIntegrity } from '../../database/databaseIntegrity.ts'
 import { recoveryPath } from '../files/databaseSwitchRecovery.ts'
-import { pathExists } from './artifactPlan.ts'
+import { pathExists } from '../files/fileIdentity.ts'
+import { treeDigest } from '../files/fileTree.ts'
 import type { FileOperationHandler } from './fileOperationReconciliation.ts'
-import { treeDigest } from './fileTree.ts'
+import { hasRecoveryPlan } from './fileOperationRecord.ts'
 
 /** The plan of a replacement of the books; the asset fields come with the attachments of an import. */
 export interface DatabaseRecoveryPlan {
@@ -33,9 +34,9 @@ export const fileOperationDatabaseRecovery: FileOperationHandler = {
     }
   },
 
-  compensate({ recoveryPlan }) {
-    if (Object.keys(recoveryPlan).length === 0) return
-    const { targetPath, assetPath } = recoveryPlan
+  compensate(record) {
+    if (!hasRecoveryPlan(record)) return
+    const { targetPath, assetPath } = record.recoveryPlan
     requireSettledTarget(targetPath)
     if (typeof assetPath === 'string' && pathExists(assetPath)) {
       throw new Error('未提交导入仍存在附件，需人工确认')

@@ -1,21 +1,20 @@
 import { lstatSync, renameSync } from 'node:fs'
 import { isAbsolute, join, parse, relative, resolve, sep } from 'node:path'
 import { resolveContainedPath } from '../files/containedPath.ts'
+import { isSameFile, moveFileToFreePlace, pathExists } from '../files/fileIdentity.ts'
+import { treeDigest } from '../files/fileTree.ts'
 import {
   artifactDirectoryName,
   artifactRoot,
   isBareContainer,
-  pathExists,
   readArtifactPlan,
   requireOwnedArtifact,
 } from './artifactPlan.ts'
-import { isSameFile, moveFileToFreePlace } from './fileIdentity.ts'
 import { fileOperationArtifactRecovery, prepareFileOperationArtifact } from './fileOperationArtifact.ts'
 import type { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
 import type { FileOperationHandler } from './fileOperationReconciliation.ts'
-import type { FileOperationRecord } from './fileOperationRecord.ts'
-import { treeDigest } from './fileTree.ts'
+import { type FileOperationRecord, hasRecoveryPlan } from './fileOperationRecord.ts'
 
 interface DeletionEntry {
   /** Where the target stood. */
@@ -65,7 +64,7 @@ export const fileOperationDeletionRecovery: FileOperationHandler = {
   },
 
   compensate(record, savePlan) {
-    if (Object.keys(record.recoveryPlan).length === 0) return
+    if (!hasRecoveryPlan(record)) return
     // An earlier attempt has put everything back. What became of the targets since then is the user's affair.
     if (record.state === 'failed' && record.compensation === 'completed') return
     const { entries, container } = readDeletion(record)

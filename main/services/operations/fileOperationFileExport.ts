@@ -1,8 +1,8 @@
 import { linkSync, renameSync, unlinkSync, writeFileSync } from 'node:fs'
 import { dirname, isAbsolute, join } from 'node:path'
 import { resolveContainedPath } from '../files/containedPath.ts'
-import { artifactDirectoryName, pathExists } from './artifactPlan.ts'
-import { isSameFile, moveFileToFreePlace } from './fileIdentity.ts'
+import { isSameFile, moveFileToFreePlace, pathExists } from '../files/fileIdentity.ts'
+import { artifactDirectoryName } from './artifactPlan.ts'
 import {
   assertFileOperationArtifactOwner,
   fileOperationArtifactRecovery,
@@ -11,7 +11,7 @@ import {
 import type { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
 import type { FileOperationHandler } from './fileOperationReconciliation.ts'
-import type { FileOperationRecord } from './fileOperationRecord.ts'
+import { type FileOperationRecord, hasRecoveryPlan } from './fileOperationRecord.ts'
 
 /** Writes one file beside its target and publishes it there. An existing target is never replaced. */
 export function prepareFileOperationFileExport(
@@ -38,7 +38,7 @@ export const fileOperationFileExportRecovery: FileOperationHandler = {
   },
 
   compensate(record, savePlan) {
-    if (Object.keys(record.recoveryPlan).length === 0) return
+    if (!hasRecoveryPlan(record)) return
     const paths = readExport(record)
     if (pathExists(paths.withdrawn) || isSameFile(paths.target, paths.exported)) withdraw(record, paths)
     fileOperationArtifactRecovery.compensate(record, savePlan)

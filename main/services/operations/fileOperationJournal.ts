@@ -4,7 +4,7 @@ import { basename, dirname, isAbsolute } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { auditedTransaction } from '../auditedTransaction.ts'
 import { resolveContainedPath } from '../files/containedPath.ts'
-import { openJournalFile } from './fileOperationJournalFile.ts'
+import { IS_UNSETTLED_SQL, openJournalFile } from './fileOperationJournalFile.ts'
 import { acquireLock, FileOperationLease } from './fileOperationLease.ts'
 import {
   type FileOperationIdentity,
@@ -20,8 +20,6 @@ const SUMMARY_COLUMNS = `operation_id AS operationId, kind, actor_id AS actorId,
   request_hash AS requestHash, state, attempt, created_at AS createdAt, updated_at AS updatedAt,
   started_at AS startedAt, finished_at AS finishedAt, error_code AS errorCode, compensation,
   steps_json AS stepsJson`
-
-const IS_SETTLED = `state = 'succeeded' OR (state = 'failed' AND compensation IN ('completed', 'not_needed'))`
 
 interface SummaryRow extends Omit<FileOperationSummary, 'completedSteps'> {
   stepsJson: string
@@ -193,7 +191,7 @@ export class FileOperationJournal {
 
   /** The operations that still need a recovery or a person. */
   listUnsettled(): FileOperationSummary[] {
-    return this.#listWhere(`NOT (${IS_SETTLED})`)
+    return this.#listWhere(IS_UNSETTLED_SQL)
   }
 
   #listWhere(condition: string): FileOperationSummary[] {

@@ -6,6 +6,10 @@ import { auditedTransaction } from '../auditedTransaction.ts'
 const JOURNAL_VERSION = 1
 const BUSY_TIMEOUT_MS = 5000
 
+/** Operations that need a recovery or a person. The words must match the index letter by letter, or SQLite reads all rows. */
+export const IS_UNSETTLED_SQL = `state <> 'succeeded'
+  AND NOT (state = 'failed' AND compensation IN ('completed', 'not_needed'))`
+
 const SCHEMA_SQL = `
 CREATE TABLE IF NOT EXISTS operations (
   operation_id TEXT PRIMARY KEY,
@@ -39,6 +43,8 @@ CREATE TABLE IF NOT EXISTS metadata (key TEXT PRIMARY KEY, value TEXT NOT NULL);
 CREATE INDEX IF NOT EXISTS idx_events_audit_time ON events (julianday(created_at) DESC, id DESC);
 CREATE INDEX IF NOT EXISTS idx_events_operation ON events (operation_id, id DESC);
 CREATE INDEX IF NOT EXISTS idx_operations_audit_actor ON operations (actor_id, ledger_id, kind);
+CREATE INDEX IF NOT EXISTS idx_operations_unsettled ON operations (created_at, operation_id)
+  WHERE ${IS_UNSETTLED_SQL};
 `
 
 /** Opens the journal's own database, a file of its own so that it outlives a replacement of the books. */

@@ -59,6 +59,11 @@ export function requireOperationId(value?: unknown): string {
   return value.toLowerCase()
 }
 
+/** Without a plan the operation ended before it touched any file. */
+export function hasRecoveryPlan({ recoveryPlan }: FileOperationRecord): boolean {
+  return Object.keys(recoveryPlan).length > 0
+}
+
 /** The category under which the journal keeps an error: never its message, which may name paths or people. */
 export function classifyFileOperationError(error: unknown): string {
   const code = sqliteErrorCode(error) ?? (error as { code?: unknown } | null | undefined)?.code

@@ -1,5 +1,10 @@
 import { linkSync, lstatSync, unlinkSync } from 'node:fs'
 
+/** Whether anything stands at the path, be it a link that leads nowhere. */
+export function pathExists(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false }) !== undefined
+}
+
 /** Whether both paths lead to one and the same regular file. */
 export function isSameFile(firstPath: string, secondPath: string): boolean {
   const [first, second] = [firstPath, secondPath].map((path) =>

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { closeSync, fsyncSync, lstatSync, openSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { resolveContainedPath } from '../files/containedPath.ts'
-import { computeFileSha256 } from '../files/fileIntegrity.ts'
+import { resolveContainedPath } from './containedPath.ts'
+import { computeFileSha256 } from './fileIntegrity.ts'
 
 /** Every entry below a folder by its path, with the SHA-256 of a file or the word "directory". */
 export type TreeInventory = Record<string, string>
@@ -24,6 +24,8 @@ export function fingerprintTree(rootPath: string): { digest: string; inventory: 
   const hash = createHash('sha256')
   const inventory: TreeInventory = {}
   for (const { path, absolutePath, isDirectory, size } of walkTree(rootPath)) {
+    // Published names must be fit for every system that the files may be taken to.
+    if (path) resolveContainedPath(rootPath, path)
     if (isDirectory) {
       hash.update(JSON.stringify(['directory', path]))
       inventory[path] = 'directory'
@@ -42,7 +44,6 @@ export function* walkTree(rootPath: string, path = ''): Generator<TreeEntry> {
   const absolutePath = join(rootPath, path)
   const entry = lstatSync(absolutePath)
   if (entry.isSymbolicLink()) throw new Error('产物包含链接')
-  if (path) resolveContainedPath(rootPath, path)
   if (!entry.isFile() && !entry.isDirectory()) throw new Error('产物包含特殊文件')
   yield { path, absolutePath, isDirectory: entry.isDirectory(), size: entry.size }
   if (!entry.isDirectory()) return
