@@ -6,7 +6,10 @@ import { auditedTransaction } from '../auditedTransaction.ts'
 const JOURNAL_VERSION = 1
 const BUSY_TIMEOUT_MS = 5000
 
-/** Operations that need a recovery or a person. The words must match the index letter by letter, or SQLite reads all rows. */
+/**
+ * Operations that need a recovery or a person. Index and query share this text: with other words SQLite would
+ * read all operations at every start.
+ */
 export const IS_UNSETTLED_SQL = `state <> 'succeeded'
   AND NOT (state = 'failed' AND compensation IN ('completed', 'not_needed'))`
 
