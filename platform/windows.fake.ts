@@ -13,7 +13,7 @@ import type {
   Windows,
 } from './windows.ts'
 
-export type Refusal = 'navigation' | 'redirects' | 'embeddedViews' | 'newWindows' | 'permissions'
+export type Refusal = 'navigation' | 'embeddedViews' | 'newWindows' | 'permissions'
 
 export interface FakeContents extends WindowContents {
   /** The messages that the main process sent to this page, oldest first. */
@@ -121,7 +121,6 @@ function createFakeWindow(id: number, options: WindowOptions, afterClose: () => 
     onceDestroyed: (listener) => void destroyed.add(listener),
     onProcessGone: (listener) => void pageGone.add(listener),
     refuseNavigation: () => void refused.add('navigation'),
-    refuseRedirects: () => void refused.add('redirects'),
     refuseEmbeddedViews: () => void refused.add('embeddedViews'),
     refuseNewWindows: () => void refused.add('newWindows'),
     session: { refusePermissions: () => void refused.add('permissions') },

@@ -47,9 +47,8 @@ export interface WindowContents {
   reload(): void
   onceDestroyed(listener: () => void): void
   onProcessGone(listener: (gone: PageProcessGone) => void): void
-  /** Refuses what a page could start on its own. Loading by the main process still works. */
+  /** Keeps the page and its frames at their addresses, redirects included. Loading by the main process still works. */
   refuseNavigation(): void
-  refuseRedirects(): void
   refuseEmbeddedViews(): void
   refuseNewWindows(): void
   readonly session: PageSession

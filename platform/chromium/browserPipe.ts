@@ -42,7 +42,7 @@ const FIRST_ID = 1_000_000_000
  */
 export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): BrowserPipe {
   const pending = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>()
-  const events = new Map<string, Listeners<[unknown]>>()
+  const events = new Map<string | undefined, Map<string, Listeners<[unknown]>>>()
   const shared = new Set<SharedPipe>()
   let nextId = FIRST_ID
   let isOpen = true
@@ -53,7 +53,9 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
     const message = JSON.parse(text) as Message
     if (message.id === undefined) {
       for (const user of shared) user.onmessage?.(text)
-      events.get(`${message.sessionId ?? ''} ${message.method}`)?.tell(message.params)
+      events.get(message.sessionId)?.get(message.method!)?.tell(message.params)
+      if (message.method === 'Target.detachedFromTarget')
+        events.delete((message.params as { sessionId: string }).sessionId)
       return
     }
     if (message.id < FIRST_ID) {
@@ -90,9 +92,10 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
         return answer.promise
       }) as CDPSession['send'],
       on(event, listener) {
-        const key = `${sessionId ?? ''} ${event}`
-        const listeners = events.get(key) ?? createListeners<[unknown]>()
-        events.set(key, listeners)
+        const own = events.get(sessionId) ?? new Map<string, Listeners<[unknown]>>()
+        events.set(sessionId, own)
+        const listeners = own.get(event) ?? createListeners<[unknown]>()
+        own.set(event, listeners)
         return listeners.add(listener as (payload: unknown) => void)
       },
     }
@@ -117,7 +120,14 @@ function readTexts(stream: Readable, receive: (text: string) => void): void {
       const text = Buffer.concat([...parts, chunk.subarray(start, end)]).toString()
       parts = []
       start = end + 1
-      receive(text)
+      try {
+        receive(text)
+      } catch (error) {
+        // A listener's fault is reported as any other, and costs no later message.
+        queueMicrotask(() => {
+          throw error
+        })
+      }
     }
     if (start < chunk.length) parts.push(chunk.subarray(start))
   })

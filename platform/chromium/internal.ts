@@ -33,12 +33,26 @@ export interface BrowserStart {
   preferences?: Record<string, unknown>
 }
 
+export interface PageRequest {
+  /** Each open page needs an address of its own: by it the browser's windows are told apart. */
+  url: string
+  width: number
+  height: number
+  left?: number
+  top?: number
+}
+
+export interface OpenedPage {
+  targetId: string
+  session: Session
+}
+
 /** A browser process with a profile folder of its own, which is removed with it. */
 export interface BrowserProcess {
   /** Commands and events of the browser as a whole. */
   readonly root: Session
   /** Opens a page in a window of its own. */
-  openPage(url: string): Promise<Session>
+  openPage(request: PageRequest): Promise<OpenedPage>
   close(): Promise<void>
 }
 

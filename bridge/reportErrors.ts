@@ -1,0 +1,41 @@
+import type { BridgePort } from '../shared/contracts/bridgePort.ts'
+
+/** An uncaught error of a page, on its way to the error log. */
+export interface RendererErrorReport {
+  type: 'error' | 'unhandledrejection'
+  message?: string
+  stack: string | null
+  filename?: string | null
+  lineno?: number | null
+  colno?: number | null
+  reason?: string
+  href: string
+}
+
+/** Runs in the page: tells the main process of every error that no screen has caught. */
+export function reportErrors(port: BridgePort, messageName: string): void {
+  const send = (report: RendererErrorReport) => port.send(messageName, report)
+
+  addEventListener('error', ({ message, error, filename, lineno, colno }) => {
+    send({
+      type: 'error',
+      message,
+      stack: error?.stack ?? null,
+      filename: filename || null,
+      lineno: lineno || null,
+      colno: colno || null,
+      href: location.href,
+    })
+  })
+
+  addEventListener('unhandledrejection', ({ reason }) => {
+    const isError = reason instanceof Error
+    const text = isError ? reason.message : reason === undefined ? undefined : String(reason)
+    send({
+      type: 'unhandledrejection',
+      ...(text !== undefined && { message: text, reason: text }),
+      stack: (isError && reason.stack) || null,
+      href: location.href,
+    })
+  })
+}

@@ -1,0 +1,80 @@
+import { spawn } from 'node:child_process'
+import { stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import type { Application, ApplicationPath, ChildProcessGone } from '../application.ts'
+import { startApplication } from '../applicationProcess.ts'
+import { createListeners } from '../listeners.ts'
+
+export interface ApplicationOptions {
+  appData: string
+  documents: string
+  /** The file with which the user starts the application. */
+  executable: string
+  isDevelopment: boolean
+  isPackaged: boolean
+  argv?: readonly string[]
+}
+
+export interface ChromiumApplication extends Application {
+  tellAllWindowsClosed(): void
+  tellChildProcessGone(gone: ChildProcessGone): void
+}
+
+export function createChromiumApplication(
+  { appData, documents, executable, isDevelopment, isPackaged, argv = process.argv }: ApplicationOptions,
+  closeBrowsers: () => Promise<void>,
+): ChromiumApplication {
+  const paths: Record<ApplicationPath, string> = {
+    appData,
+    userData: appData,
+    documents,
+    executable,
+    temp: tmpdir(),
+  }
+  const allWindowsClosed = createListeners()
+  const childProcessGone = createListeners<[ChildProcessGone]>()
+  // Everything that the main module fixes while it loads comes before "ready".
+  const ready = new Promise<void>((resolve) => void setImmediate(resolve))
+  let isReady = false
+  ready.then(() => {
+    isReady = true
+  })
+
+  return {
+    isDevelopment,
+    isPackaged,
+    argv,
+    getPath: (name) => paths[name],
+    setPath(name, path) {
+      if (isReady) throw new Error(`The folder ${name} is in use already`)
+      paths[name] = path
+    },
+    whenReady: () => ready,
+    onAllWindowsClosed: (listener) => void allWindowsClosed.add(listener),
+    onActivated() {
+      // The dock shows the browser, not this process: on no system does an activation reach it.
+    },
+    onChildProcessGone: (listener) => void childProcessGone.add(listener),
+    quit: () => void closeBrowsers().finally(() => process.exit()),
+    exit: (code) => process.exit(code),
+    relaunch(args) {
+      process.once('exit', () => startApplication(args, { detached: true, stdio: 'ignore' }).unref())
+    },
+    openFolder,
+    tellAllWindowsClosed: allWindowsClosed.tell,
+    tellChildProcessGone: childProcessGone.tell,
+  }
+}
+
+async function openFolder(path: string): Promise<string> {
+  const opener = { win32: 'explorer.exe', darwin: 'open' }[process.platform as string] ?? 'xdg-open'
+  try {
+    if (!(await stat(path)).isDirectory()) return `不是文件夹：${path}`
+    const child = spawn(opener, [path], { detached: true, stdio: 'ignore' })
+    await new Promise((resolve, reject) => child.once('spawn', resolve).once('error', reject))
+    child.unref()
+    return ''
+  } catch (error) {
+    return `无法打开文件夹 ${path}：${(error as Error).message}`
+  }
+}

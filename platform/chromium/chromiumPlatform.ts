@@ -1,0 +1,96 @@
+import type { Platform } from '../platform.ts'
+import { type BrowserExit, type RunningBrowser, startBrowser } from './browserProcess.ts'
+import { type BrowserKind, createBrowsers } from './browsers.ts'
+import { type ApplicationOptions, createChromiumApplication } from './chromiumApplication.ts'
+import { createChromiumMessages } from './chromiumMessages.ts'
+import { staysOffScreen, type WindowPage } from './chromiumWindow.ts'
+import { createChromiumWindows } from './chromiumWindows.ts'
+import { createDialogs } from './dialogs/dialogs.ts'
+import type { Engine, PageRequest } from './internal.ts'
+import { PAGE_GONE_ADDRESS, pageGoneDocument } from './pageDocuments.ts'
+import { createPageServer } from './pageServer.ts'
+import { createPanels } from './panels.ts'
+import { type PageEquipment, preparePage } from './preparePage.ts'
+import { sweepProfileFolders } from './profileFolder.ts'
+
+export interface ChromiumPlatformOptions extends ApplicationOptions, PageEquipment {
+  /** Stands in a window's title bar until its page has loaded. */
+  title: string
+  /** The folder of the built pages. */
+  uiFolder: string
+  /** Shows nothing on the screen, for tests. */
+  headless?: boolean
+}
+
+export interface ChromiumPlatform extends Platform {
+  /** The browser beneath the windows, for tests that sit before a page as its user does. */
+  engine: Engine
+}
+
+/** Starts nothing yet: the first window, dialog or PDF starts the browser that it needs. */
+export function createChromiumPlatform(options: ChromiumPlatformOptions): ChromiumPlatform {
+  const server = createPageServer(options.uiFolder)
+  server.serve(PAGE_GONE_ADDRESS, pageGoneDocument)
+  const browsers = createBrowsers({
+    headless: options.headless ?? false,
+    async prepare({ root }) {
+      await server.attach(root)
+      sweepProfileFolders().catch(() => {
+        // What is left waits for the next start.
+      })
+    },
+    afterGone,
+  })
+  const application = createChromiumApplication(options, browsers.close)
+  const messages = createChromiumMessages()
+  const windows = createChromiumWindows({
+    uiFolder: options.uiFolder,
+    server,
+    openPage: (window) => {
+      const { width, height, x: left, y: top } = window
+      return openPage(staysOffScreen(window) ? 'hidden' : 'screen', { width, height, left, top })
+    },
+    preparePage: (page, window) => preparePage(page, window, options),
+    receive: messages.receive,
+    print: () => Promise.reject(new Error('TODO')),
+    renderPdf: () => Promise.reject(new Error('TODO')),
+  })
+  windows.onAllClosed(application.tellAllWindowsClosed)
+  const engine: Engine = {
+    sessionOf: async (window) => (await windows.findOwn(window).whenOpen()).session,
+    startBrowser,
+    ...createPanels({ server, findWindow: windows.findOwn, openPage: (size) => openPage('screen', size) }),
+  }
+  const dialogs = createDialogs(engine, application)
+  let pageCount = 0
+
+  async function openPage(kind: BrowserKind, place: Omit<PageRequest, 'url'>): Promise<WindowPage> {
+    const blank = `<title>${options.title}</title><body style="background:#f5f7f9"><!--${++pageCount}-->`
+    return browsers.openPage(kind, {
+      url: `data:text/html;charset=utf-8,${encodeURIComponent(blank)}`,
+      ...place,
+    })
+  }
+
+  async function afterGone(browser: RunningBrowser, { code, signal, wasAsked }: BrowserExit): Promise<void> {
+    const lost = windows.list().filter((window) => windows.findOwn(window).isIn(browser))
+    if (!wasAsked && lost.length > 0) {
+      const reason = signal ? 'killed' : 'exited'
+      application.tellChildProcessGone({
+        type: 'browser',
+        reason,
+        exitCode: code,
+        serviceName: null,
+        name: signal,
+      })
+      if (lost.some((window) => window.isVisible()))
+        await dialogs.showError(
+          '窗口意外关闭',
+          '显示窗口的浏览器已意外退出，尚未保存的修改可能已丢失。请重新打开应用。',
+        )
+    }
+    for (const window of lost) windows.findOwn(window).end()
+  }
+
+  return { application, windows, messages, dialogs, engine }
+}

@@ -1,0 +1,246 @@
+import { createListeners } from '../listeners.ts'
+import type { RequestEvent } from '../messages.ts'
+import type {
+  AppWindow,
+  CloseAttempt,
+  PageProcessGone,
+  PageSource,
+  PdfOptions,
+  PrintAnswer,
+  PrintOptions,
+  WindowContents,
+  WindowOptions,
+} from '../windows.ts'
+import type { Session } from './browserPipe.ts'
+import type { RunningBrowser } from './browserProcess.ts'
+import type { OpenedPage } from './internal.ts'
+import { answerLeaveQuestions } from './leaveQuestions.ts'
+import { describePage, PAGE_GONE_ADDRESS, type PageDocument, type Refusal } from './pageDocuments.ts'
+import { linkPage, type PageLink } from './pageLink.ts'
+import { createPageLoader, type PageLoader } from './pageLoader.ts'
+import type { MainMessage, PageMessage } from './pageScripts.ts'
+import type { PageServer } from './pageServer.ts'
+import { refusePermissions } from './permissions.ts'
+
+export interface WindowHost {
+  uiFolder: string
+  server: PageServer
+  /** Opens the browser's window; nothing is loaded in it yet. */
+  openPage(options: WindowOptions): Promise<WindowPage>
+  /** Puts the bridge and the guard where they run before any script of the page. */
+  preparePage(page: WindowPage, options: WindowOptions): Promise<void>
+  receive(event: RequestEvent, message: PageMessage, answer: (message: MainMessage) => void): void
+  print(window: AppWindow, options: PrintOptions): Promise<PrintAnswer>
+  renderPdf(session: Session, options: PdfOptions): Promise<Uint8Array>
+  afterClose(): void
+}
+
+export interface WindowPage extends OpenedPage {
+  browser: RunningBrowser
+}
+
+export interface ChromiumWindow extends AppWindow {
+  whenOpen(): Promise<WindowPage>
+  /** A dialog lies over the page: until the returned function is called the user can't close the window beneath. */
+  cover(): () => void
+  isIn(browser: RunningBrowser): boolean
+  /** The browser has taken the window away. */
+  end(): void
+}
+
+interface LivePage extends WindowPage {
+  link: PageLink
+  loader: PageLoader
+}
+
+export function createChromiumWindow(id: number, options: WindowOptions, host: WindowHost): ChromiumWindow {
+  const ready = createListeners()
+  const closing = createListeners<[CloseAttempt]>()
+  const closedForGood = createListeners()
+  const destroyed = createListeners()
+  const pageGone = createListeners<[PageProcessGone]>()
+  const refused = new Set<Refusal>()
+  const covers = new Set<object>()
+
+  let isClosed = false
+  let isCrashed = false
+  let isVisible = options.show && !staysOffScreen(options)
+  let live: LivePage | undefined
+  let document: PageDocument | undefined
+  let stopServing = () => {}
+  let permissionsAnswered = Promise.resolve()
+
+  const opening = open()
+  opening.catch(() => {
+    // Whoever loads a page into the window learns of it.
+  })
+
+  async function open(): Promise<LivePage> {
+    const page = await host.openPage(options)
+    const { browser, session, targetId } = page
+    const link = linkPage(session, targetId)
+    const loader = createPageLoader(session, targetId)
+    live = { ...page, link, loader }
+    answerLeaveQuestions(session, targetId, {
+      isOwnLoad: loader.isLoading,
+      mayNavigate: () => !refused.has('navigation'),
+      mayClose: () => covers.size === 0 && tellCloseAttempt(),
+    })
+    link.onMessage((message, frame, answer) => {
+      const event = { sender: contents, window: isClosed ? null : window }
+      host.receive({ ...event, fromMainFrame: frame.isMain, frameUrl: nameUrl(frame.url) }, message, answer)
+    })
+    const stops = [
+      browser.root.on('Target.targetDestroyed', (target) => void (target.targetId === targetId && end())),
+      browser.root.on(
+        'Target.targetCrashed',
+        (target) => void (target.targetId === targetId && afterCrash(target)),
+      ),
+    ]
+    destroyed.add(() => stops.forEach((stop) => void stop()))
+    await host.preparePage(page, options)
+    if (isClosed) closeTarget()
+    return live
+  }
+
+  function tellCloseAttempt(): boolean {
+    let isRefused = false
+    closing.tell({
+      refuse() {
+        isRefused = true
+      },
+    })
+    return !isRefused
+  }
+
+  function afterCrash({ status, errorCode }: { status: string; errorCode: number }): void {
+    const url = contents.url()
+    isCrashed = true
+    live?.loader.fail(new Error('The page has crashed'))
+    pageGone.tell({ reason: status, exitCode: errorCode, url })
+    // Close attempts of a crashed page would not arrive; those of this one do.
+    if (!isClosed) live?.loader.load(PAGE_GONE_ADDRESS).catch(() => {})
+  }
+
+  function end(): void {
+    if (isClosed) return
+    isClosed = true
+    isVisible = false
+    stopServing()
+    live?.loader.fail(new Error('The window has closed'))
+    destroyed.tell()
+    closedForGood.tell()
+    host.afterClose()
+  }
+
+  function closeTarget(): void {
+    live?.browser.root.send('Target.closeTarget', { targetId: live.targetId }).catch(() => {
+      // It has closed already.
+    })
+  }
+
+  /** Local page files go by the address that the application knows, not by the one that the browser loads. */
+  function nameUrl(address: string): string {
+    return document && address === document.address ? document.url : address
+  }
+
+  async function loadDocument(): Promise<void> {
+    const { loader } = await opening
+    await permissionsAnswered
+    if (isClosed || !document) throw new Error('The window has closed')
+    try {
+      await loader.load(document.address)
+    } catch (error) {
+      throw new Error(`The page ${document.url} cannot be loaded: ${(error as Error).message}`)
+    }
+    isCrashed = false
+  }
+
+  const contents: WindowContents = {
+    id,
+    isDestroyed: () => isClosed,
+    isCrashed: () => isCrashed,
+    url: () => nameUrl(live?.link.mainUrl() ?? 'about:blank'),
+    send: (message, ...args) => live?.link.say(['message', message, args]),
+    async runScript<Value>(script: string) {
+      const { session } = await opening
+      return (await runScript(session, script)) as Value
+    },
+    reload: () =>
+      void loadDocument().catch(() => {
+        // The page that was there is lost all the same; its loss is told by its own event.
+      }),
+    onceDestroyed: (listener) => void destroyed.add(listener),
+    onProcessGone: (listener) => void pageGone.add(listener),
+    refuseNavigation: () => void refused.add('navigation'),
+    refuseEmbeddedViews: () => void refused.add('embeddedViews'),
+    refuseNewWindows: () => void refused.add('newWindows'),
+    session: {
+      refusePermissions() {
+        refused.add('permissions')
+        permissionsAnswered = opening.then(({ browser }) => refusePermissions(browser.root)).catch(() => {})
+      },
+    },
+  }
+
+  const window: ChromiumWindow = {
+    contents,
+    isClosed: () => isClosed,
+    isVisible: () => isVisible,
+    async load(source: PageSource) {
+      stopServing()
+      document = describePage(source, { contentsId: id, uiFolder: host.uiFolder, refused })
+      stopServing = host.server.serve(document.address, document)
+      await loadDocument()
+      ready.tell()
+    },
+    show() {
+      isVisible = !isClosed && !staysOffScreen(options)
+    },
+    focus: () => void opening.then(bringToFront).catch(() => {}),
+    close() {
+      if (!isClosed && tellCloseAttempt()) window.destroy()
+    },
+    destroy() {
+      closeTarget()
+      end()
+    },
+    onceReadyToShow: (listener) => void ready.add(listener),
+    onCloseAttempt: (listener) => void closing.add(listener),
+    onceClosed: (listener) => void closedForGood.add(listener),
+    print: (printOptions) => host.print(window, printOptions),
+    toPdf: async (pdfOptions) => host.renderPdf((await opening).session, pdfOptions),
+    whenOpen: () => opening,
+    isIn: (browser) => live?.browser === browser,
+    cover() {
+      const cover = {}
+      covers.add(cover)
+      return () => void covers.delete(cover)
+    },
+    end,
+  }
+  return window
+}
+
+/** Windows that nobody is to see live in a browser without a screen. */
+export function staysOffScreen({ show, skipTaskbar, bridge }: WindowOptions): boolean {
+  return skipTaskbar === true || (!show && bridge === 'none')
+}
+
+async function bringToFront({ session }: OpenedPage): Promise<void> {
+  const { windowId, bounds } = await session.send('Browser.getWindowForTarget')
+  if (bounds.windowState === 'minimized')
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } })
+  await session.send('Page.bringToFront')
+}
+
+async function runScript(session: Session, script: string): Promise<unknown> {
+  const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+    expression: script,
+    awaitPromise: true,
+    returnByValue: true,
+  })
+  if (!exceptionDetails) return result.value
+  const { exception, text } = exceptionDetails
+  throw new Error(exception?.description?.split('\n    at ')[0] ?? String(exception?.value ?? text))
+}

@@ -1,0 +1,93 @@
+import { readFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { pageFileUrl } from '../pageFileUrl.ts'
+import type { PageSource } from '../windows.ts'
+import { type ServedDocument, UI_ORIGIN } from './pageServer.ts'
+
+export type Refusal = 'navigation' | 'embeddedViews' | 'newWindows' | 'permissions'
+
+export const PANEL_ORIGIN = 'https://dialog.invalid'
+
+const UI_PAGES = { main: 'renderer/index.html' }
+
+/** Stands in a window whose page has crashed, so that the user can still be asked before it closes. */
+export const PAGE_GONE_ADDRESS = 'https://gone.invalid/'
+
+export const pageGoneDocument: ServedDocument = {
+  read: async () =>
+    `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>页面已停止工作</title>
+<style>body{font:14px/20px system-ui,sans-serif;color:#1c2733;display:grid;place-items:center;height:90vh}</style>
+<p>页面已停止工作，尚未保存的修改可能已丢失。请关闭窗口后重新打开。</p></html>`,
+  headers: { 'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'" },
+}
+
+export interface PageDocument extends ServedDocument {
+  /** Where the browser loads it. */
+  address: string
+  /** What the application calls its address. */
+  url: string
+}
+
+/** A local page file gets an origin of its own: its page reaches neither the UI nor another file. */
+export function describePage(
+  page: PageSource,
+  { contentsId, uiFolder, refused }: { contentsId: number; uiFolder: string; refused: ReadonlySet<Refusal> },
+): PageDocument {
+  if ('ui' in page) {
+    const address = `${UI_ORIGIN}/${UI_PAGES[page.ui]}`
+    const read = () => readFile(join(uiFolder, UI_PAGES[page.ui]))
+    return { address, url: address, read, headers: buildHeaders(UI_POLICY, refused) }
+  }
+  const file = resolve(page.file)
+  return {
+    address: `https://page-${contentsId}.invalid/`,
+    url: pageFileUrl(file),
+    read: async () => admitPanels(await readFile(file, 'utf8')),
+    headers: buildHeaders(FILE_POLICY, refused),
+  }
+}
+
+const UI_POLICY = [
+  "default-src 'self'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob:",
+  "font-src 'self' data:",
+]
+const FILE_POLICY = [
+  "default-src 'none'",
+  "script-src 'unsafe-inline'",
+  "style-src 'unsafe-inline'",
+  'img-src data:',
+  'font-src data:',
+]
+
+function buildHeaders(policy: string[], refused: ReadonlySet<Refusal>): Record<string, string> {
+  const frames = refused.has('embeddedViews') ? PANEL_ORIGIN : `'self' ${PANEL_ORIGIN}`
+  const whole = [
+    ...policy,
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    `frame-src ${frames}`,
+  ]
+  // A sandbox without "allow-popups" opens no window, whatever the page tries.
+  if (refused.has('newWindows'))
+    whole.push('sandbox allow-scripts allow-same-origin allow-forms allow-modals')
+  return {
+    'content-security-policy': whole.join('; '),
+    ...(refused.has('permissions') && { 'permissions-policy': REFUSED_FEATURES }),
+  }
+}
+
+/** What the browser would ask the user about without a permission of its own that could be refused beforehand. */
+const REFUSED_FEATURES = ['camera', 'display-capture', 'hid', 'microphone', 'serial', 'usb']
+  .map((feature) => `${feature}=()`)
+  .join(', ')
+
+/** A page whose own policy forbids frames must still be covered by the application's dialogs. */
+function admitPanels(html: string): string {
+  return html.replace(
+    /(<meta[^>]*content-security-policy[^>]*?)frame-src 'none'/i,
+    `$1frame-src ${PANEL_ORIGIN}`,
+  )
+}

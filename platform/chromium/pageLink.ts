@@ -1,0 +1,71 @@
+import type { Session } from './browserPipe.ts'
+import { decodeMessage, encodeMessage } from './messageText.ts'
+import { BINDING, type MainMessage, type PageMessage, RECEIVER } from './pageScripts.ts'
+
+export interface Frame {
+  isMain: boolean
+  url: string
+}
+
+/** The frames of one page as the browser itself reports them, and the messages that they exchange with us. */
+export interface PageLink {
+  /** The address at which the page's main frame stands. */
+  mainUrl(): string
+  /** Says something to the page that is loaded now; a page that has gone hears nothing. */
+  say(message: MainMessage): void
+  onMessage(
+    listener: (message: PageMessage, frame: Frame, answer: (message: MainMessage) => void) => void,
+  ): void
+}
+
+/** `mainFrameId` is the target's id: the browser uses one name for both. */
+export function linkPage(session: Session, mainFrameId: string): PageLink {
+  const urls = new Map<string, string>()
+  const frameOfContext = new Map<number, string>()
+  let mainContextId: number | undefined
+
+  session.on(
+    'Page.frameNavigated',
+    ({ frame }) => void urls.set(frame.id, frame.url + (frame.urlFragment ?? '')),
+  )
+  session.on('Page.navigatedWithinDocument', ({ frameId, url }) => void urls.set(frameId, url))
+  session.on('Page.frameDetached', ({ frameId }) => void urls.delete(frameId))
+  session.on('Runtime.executionContextsCleared', () => frameOfContext.clear())
+  session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+    frameOfContext.delete(executionContextId)
+  })
+  session.on('Runtime.executionContextCreated', ({ context }) => {
+    const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean }
+    frameOfContext.set(context.id, frameId)
+    if (frameId !== mainFrameId || !isDefault) return
+    mainContextId = context.id
+    // The browser asks a page before it closes it only when somebody has touched the page since it loaded.
+    const touch = { expression: '0', contextId: context.id, userGesture: true }
+    session.send('Runtime.evaluate', touch).catch(ignore)
+  })
+
+  function sayTo(contextId: number, message: MainMessage): void {
+    const call = {
+      functionDeclaration: `function (text) { globalThis.${RECEIVER}?.(text) }`,
+      arguments: [{ value: encodeMessage(message) }],
+      executionContextId: contextId,
+    }
+    session.send('Runtime.callFunctionOn', call).catch(ignore)
+  }
+
+  return {
+    mainUrl: () => urls.get(mainFrameId) ?? 'about:blank',
+    say: (message) => void (mainContextId !== undefined && sayTo(mainContextId, message)),
+    onMessage(listener) {
+      session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+        const frameId = frameOfContext.get(executionContextId)
+        if (name !== BINDING || frameId === undefined) return
+        const frame = { isMain: frameId === mainFrameId, url: urls.get(frameId) ?? '' }
+        listener(decodeMessage(payload) as PageMessage, frame, (answer) => sayTo(executionContextId, answer))
+      })
+    },
+  }
+}
+
+/** The page went away in the meantime. */
+function ignore(): void {}

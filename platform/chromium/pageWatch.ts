@@ -1,0 +1,42 @@
+import type { Session } from './browserPipe.ts'
+
+export interface PageWatch {
+  /** Resolves with the target of the page that opens at this address. */
+  expect(url: string): Promise<string>
+  /** No further page will open. */
+  fail(error: Error): void
+}
+
+/**
+ * Knows the pages that the application has asked for, and closes every other one at once: whatever shortcut or menu of
+ * the browser opened it, its window is none of ours.
+ */
+export function watchPages(root: Session): PageWatch {
+  const expected = new Map<string, { resolve(targetId: string): void; reject(error: Error): void }>()
+  const known = new Set<string>()
+
+  function look({ type, targetId, url }: { type: string; targetId: string; url: string }): void {
+    if (type !== 'page' || url === '' || known.has(targetId) || url.startsWith('devtools:')) return
+    known.add(targetId)
+    const request = expected.get(url)
+    expected.delete(url)
+    if (request) request.resolve(targetId)
+    else root.send('Target.closeTarget', { targetId }).catch(() => {})
+  }
+
+  root.on('Target.targetCreated', ({ targetInfo }) => look(targetInfo))
+  root.on('Target.targetInfoChanged', ({ targetInfo }) => look(targetInfo))
+  root.on('Target.targetDestroyed', ({ targetId }) => void known.delete(targetId))
+
+  return {
+    expect(url) {
+      const opened = Promise.withResolvers<string>()
+      expected.set(url, opened)
+      return opened.promise
+    },
+    fail(error) {
+      for (const request of expected.values()) request.reject(error)
+      expected.clear()
+    },
+  }
+}

@@ -1,0 +1,61 @@
+import { createListeners } from '../listeners.ts'
+import type { WindowPage } from './chromiumWindow.ts'
+import type { Panel, PanelOptions } from './internal.ts'
+
+/**
+ * Joins the script of a panel's page with the main process. The way there is a function that only this page has.
+ * `remove` takes the panel off the screen; what it was then reports itself as gone.
+ */
+export async function linkPanel(
+  { browser, session, targetId }: WindowPage,
+  onMessage: PanelOptions['onMessage'],
+  remove: () => Promise<void>,
+): Promise<Panel> {
+  const closed = createListeners()
+  const gone = new Promise<void>((resolve) => void closed.add(resolve))
+  const panel: Panel = {
+    send(value) {
+      const expression = `globalThis.__panelReceive?.(${JSON.stringify(value)})`
+      session.send('Runtime.evaluate', { expression }).catch(() => {
+        // The panel has closed.
+      })
+    },
+    async close() {
+      await remove()
+      await gone
+    },
+    onceClosed: (listener) => void closed.add(listener),
+  }
+  const stop = browser.root.on('Target.targetDestroyed', (target) => {
+    if (target.targetId !== targetId) return
+    stop()
+    closed.tell()
+  })
+  session.on('Runtime.bindingCalled', ({ payload }) => onMessage(JSON.parse(payload), panel))
+  await session.send('Runtime.enable')
+  await session.send('Runtime.addBinding', { name: '__panelPost' })
+  await session.send('Runtime.evaluate', { expression: 'globalThis.__panelConnected?.()' })
+  return panel
+}
+
+/** Gives a panel's page its `panel`. What it says before it is joined waits. */
+export const panelScript = `(${function offerPanel() {
+  type PanelGlobals = { __panelPost?: (text: string) => void } & Record<string, unknown>
+  const globals = globalThis as unknown as PanelGlobals
+  const waiting: string[] = []
+  const listeners: ((value: unknown) => void)[] = []
+  globals.panel = {
+    send(value: unknown) {
+      const text = JSON.stringify(value)
+      if (globals.__panelPost) globals.__panelPost(text)
+      else waiting.push(text)
+    },
+    onMessage: (listener: (value: unknown) => void) => void listeners.push(listener),
+  }
+  globals.__panelReceive = (value: unknown) => {
+    for (const listener of listeners) listener(value)
+  }
+  globals.__panelConnected = () => {
+    for (const text of waiting.splice(0)) globals.__panelPost?.(text)
+  }
+}})()`

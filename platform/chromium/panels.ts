@@ -1,0 +1,75 @@
+import { randomUUID } from 'node:crypto'
+import type { AppWindow } from '../windows.ts'
+import type { Session } from './browserPipe.ts'
+import type { ChromiumWindow, WindowPage } from './chromiumWindow.ts'
+import type { Engine } from './internal.ts'
+import { PANEL_ORIGIN } from './pageDocuments.ts'
+import { buildGuardScript } from './pageScripts.ts'
+import type { PageServer } from './pageServer.ts'
+import { addPanelFrame, PANEL_TIMEOUT_MS } from './panelFrame.ts'
+import { linkPanel, panelScript } from './panelLink.ts'
+
+export interface PanelHost {
+  server: PageServer
+  findWindow(window: AppWindow): ChromiumWindow
+  openPage(size: { width: number; height: number }): Promise<WindowPage>
+}
+
+const guardScript = buildGuardScript({ asksToClose: false, minWidth: 0, minHeight: 0, isDevelopment: false })
+
+export function createPanels(host: PanelHost): Pick<Engine, 'coverWindow' | 'openPanelWindow'> {
+  function serve(html: string): { address: string; stop(): void } {
+    const address = `${PANEL_ORIGIN}/${randomUUID()}`
+    const whole = html.replace(/<head>|^/, `$&<script>${guardScript};${panelScript}</script>`)
+    return { address, stop: host.server.serve(address, { read: async () => whole, headers: {} }) }
+  }
+
+  return {
+    async coverWindow(owner, { html, onMessage }) {
+      const window = host.findWindow(owner)
+      const { browser, session, targetId } = await window.whenOpen()
+      const { address, stop } = serve(html)
+      const uncover = window.cover()
+      try {
+        const opened = whenFrameOpens(browser.root, address)
+        const frame = await addPanelFrame(session, targetId, address)
+        const frameId = await opened
+        const own = { browser, targetId: frameId, session: await browser.attach(frameId) }
+        const panel = await linkPanel(own, onMessage, frame.remove)
+        panel.onceClosed(uncover)
+        return panel
+      } catch (error) {
+        uncover()
+        throw error
+      } finally {
+        stop()
+      }
+    },
+
+    async openPanelWindow({ html, onMessage, width, height }) {
+      const page = await host.openPage({ width, height })
+      const { address, stop } = serve(html)
+      const remove = async () =>
+        void (await page.browser.root.send('Target.closeTarget', { targetId: page.targetId }).catch(() => {}))
+      const panel = await linkPanel(page, onMessage, remove)
+      panel.onceClosed(stop)
+      await page.session.send('Page.navigate', { url: address })
+      return panel
+    },
+  }
+}
+
+/** Resolves with the target of the frame: having an origin of its own, it lives in a process of its own. */
+function whenFrameOpens(root: Session, address: string): Promise<string> {
+  const opened = Promise.withResolvers<string>()
+  opened.promise.catch(() => {})
+  const look = ({ targetInfo }: { targetInfo: { url: string; targetId: string } }) => {
+    if (targetInfo.url === address) opened.resolve(targetInfo.targetId)
+  }
+  const stops = [root.on('Target.targetCreated', look), root.on('Target.targetInfoChanged', look)]
+  const timer = setTimeout(() => opened.reject(new Error('The page shows no dialog')), PANEL_TIMEOUT_MS)
+  return opened.promise.finally(() => {
+    clearTimeout(timer)
+    for (const stop of stops) stop()
+  })
+}

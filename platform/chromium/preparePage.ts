@@ -1,0 +1,31 @@
+import type { BridgeKind, WindowOptions } from '../windows.ts'
+import type { WindowPage } from './chromiumWindow.ts'
+import { BINDING, buildBridgeScript, buildGuardScript } from './pageScripts.ts'
+
+export interface PageEquipment {
+  /** Source text of a function that takes a `BridgePort` and offers the page what it may use. */
+  bridges: Record<Exclude<BridgeKind, 'none'>, string>
+  /** Component name to version text, for the pages; the runtime and the browser add their own. */
+  versions?: Record<string, string>
+  isDevelopment: boolean
+}
+
+/** Puts the guard and the bridge where they run before any script of the window's pages. */
+export async function preparePage(
+  { browser, session }: WindowPage,
+  { bridge, minWidth = 0, minHeight = 0 }: WindowOptions,
+  { bridges, versions, isDevelopment }: PageEquipment,
+): Promise<void> {
+  const scripts = [buildGuardScript({ asksToClose: true, minWidth, minHeight, isDevelopment })]
+  if (bridge !== 'none') {
+    const all = { ...versions, node: process.versions.node, chromium: browser.version }
+    scripts.push(buildBridgeScript(bridges[bridge], all))
+    await session.send('Runtime.addBinding', { name: BINDING })
+  }
+  await Promise.all([
+    session.send('Runtime.enable'),
+    session.send('Page.enable'),
+    session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+    ...scripts.map((source) => session.send('Page.addScriptToEvaluateOnNewDocument', { source })),
+  ])
+}

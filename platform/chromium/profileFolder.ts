@@ -1,0 +1,42 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+const PREFIX = 'zelkacc-browser-'
+
+/** A fresh folder for one browser process. Its name tells whose it is, so that nobody removes one that is in use. */
+export function createProfileFolder(preferences: Record<string, unknown>): string {
+  const folder = mkdtempSync(join(tmpdir(), `${PREFIX}${process.pid}-`))
+  mkdirSync(join(folder, 'Default'))
+  writeFileSync(join(folder, 'Default', 'Preferences'), JSON.stringify(preferences))
+  // The browser takes a profile without this file for a new installation and greets its user.
+  writeFileSync(join(folder, 'First Run'), '')
+  return folder
+}
+
+/** The browser's helpers may still write for a moment after it has ended. */
+export function removeProfileFolder(folder: string): void {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 30 })
+  } catch {
+    // The next start sweeps it away.
+  }
+}
+
+/** Removes what processes left behind that were killed. */
+export async function sweepProfileFolders(): Promise<void> {
+  for (const name of await readdir(tmpdir())) {
+    const owner = name.startsWith(PREFIX) ? Number.parseInt(name.slice(PREFIX.length), 10) : Number.NaN
+    if (owner > 0 && !isRunning(owner)) await rm(join(tmpdir(), name), { recursive: true, force: true })
+  }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}
