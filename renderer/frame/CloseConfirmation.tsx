@@ -6,6 +6,7 @@ import { bridge } from '../state/bridge.ts'
 import { type EditNotice, type EditRegistration, useEdits } from '../state/editNotices.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { Button, classes } from '../ui/index.ts'
+import { Shade } from '../ui/Shade.tsx'
 import { type CloseForm, describeClose, describePlace } from './closeForm.ts'
 import { focusEdit } from './focusEdit.ts'
 
@@ -80,7 +81,7 @@ export function CloseConfirmation() {
       onOpenChange={(isOpen) => !isOpen && goBack()}
     >
       <Dialog.Portal>
-        <Dialog.Backdrop className="fixed inset-0 z-70 bg-shade" />
+        <Shade className="z-70" />
         <Dialog.Popup
           id={CONFIRMATION_ID}
           initialFocus={firstButton}

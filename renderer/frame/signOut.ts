@@ -8,7 +8,7 @@ import { askQuestion } from '../ui/index.ts'
 /** Signs out, whatever the main process answers. Unsaved edits go with the tabs, so it asks before. */
 export async function signOut(): Promise<void> {
   const count = Object.values(useEdits.getState()).flatMap(({ items }) => items).length
-  const question = `还有 ${count} 项内容未保存。退出登录将丢失这些修改，仍要退出吗？`
+  const question = `还有 ${count} 项内容未保存，退出登录将丢失这些修改。`
   if (count > 0 && !(await askQuestion(question, { danger: true, confirmText: '放弃修改并退出' }))) return
   await bridge.api.auth.logout().catch(() => {})
   useUIStore.getState().resetWorkspace()

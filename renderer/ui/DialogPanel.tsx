@@ -1,6 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog'
 import type { ReactNode, RefObject } from 'react'
 import { classes } from './classes.ts'
+import { Shade } from './Shade.tsx'
 
 export interface DialogPanelProps {
   title: ReactNode
@@ -28,7 +29,7 @@ export function DialogPanel({
 }: DialogPanelProps) {
   return (
     <Dialog.Portal>
-      <Dialog.Backdrop className="fixed inset-0 z-40 bg-shade transition-opacity data-ending-style:opacity-0 data-starting-style:opacity-0" />
+      <Shade className="z-40 transition-opacity data-ending-style:opacity-0 data-starting-style:opacity-0" />
       <Dialog.Popup
         initialFocus={initialFocus}
         className={classes(

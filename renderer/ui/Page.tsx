@@ -32,7 +32,7 @@ export function PageHead({ title, caption, note, badge, actions }: PageHeadProps
       <div className="min-w-0">
         {caption && <p className="text-note text-muted">{caption}</p>}
         <div className="flex items-center gap-2">
-          <h1 className="truncate text-title font-semibold">{title}</h1>
+          <h2 className="truncate text-title font-semibold">{title}</h2>
           {badge}
         </div>
         {note && <p className="text-note text-muted">{note}</p>}
@@ -65,7 +65,7 @@ export function Panel({
     <section className={classes('rounded-panel border border-line bg-sheet p-4', className)}>
       {(title || actions) && (
         <header className="mb-3 flex min-h-5 items-center justify-between gap-3">
-          <h2 className="font-semibold">{title}</h2>
+          <h3 className="font-semibold">{title}</h3>
           {actions && <div className="flex items-center gap-2">{actions}</div>}
         </header>
       )}

@@ -1,6 +1,7 @@
 import { Select as Kit } from '@base-ui/react/select'
 import { Check, ChevronDown } from 'lucide-react'
-import { classes, FIELD_CLASSES, POPUP_CLASSES, POPUP_ITEM_CLASSES } from './classes.ts'
+import { classes, POPUP_CLASSES, POPUP_ITEM_CLASSES, SELECT_CLASSES } from './classes.ts'
+import { LongSelect } from './LongSelect.tsx'
 
 export interface SelectOption<Value> {
   value: Value
@@ -22,8 +23,15 @@ export interface SelectProps<Value> {
   'aria-label'?: string
 }
 
-/** A choice from a list. Typing the first letters of an option finds it. */
-export function Select<Value extends string | number>({
+/** From here on a list is searched rather than looked through. */
+const LONG_LIST = 30
+
+/** A choice from a list. Typing the first letters of an option finds it; a long list can be searched. */
+export function Select<Value extends string | number>(props: SelectProps<Value>) {
+  return props.options.length > LONG_LIST ? <LongSelect {...props} /> : <ShortSelect {...props} />
+}
+
+function ShortSelect<Value extends string | number>({
   value,
   options,
   onValueChange,
@@ -47,12 +55,7 @@ export function Select<Value extends string | number>({
         id={id}
         aria-label={label}
         aria-invalid={invalid || undefined}
-        className={classes(
-          FIELD_CLASSES,
-          'inline-flex h-8 items-center justify-between gap-2 pr-2.5 pl-2.5 text-left select-none',
-          'data-popup-open:border-accent',
-          className,
-        )}
+        className={classes(SELECT_CLASSES, className)}
       >
         <Kit.Value placeholder={placeholder} className="truncate data-placeholder:text-faint" />
         <ChevronDown size={16} className="shrink-0 text-muted" aria-hidden />

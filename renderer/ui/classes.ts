@@ -9,6 +9,10 @@ export const FIELD_CLASSES =
   'hover:border-faint focus-ring disabled:border-line disabled:bg-ground disabled:text-faint ' +
   '[&:is(input,textarea):read-only]:bg-ground aria-invalid:border-bad'
 
+export const SELECT_CLASSES =
+  `${FIELD_CLASSES} inline-flex h-8 items-center justify-between gap-2 px-2.5 text-left select-none ` +
+  'data-popup-open:border-accent'
+
 /** The frame of everything that opens above the page: menus, lists of choices, calendars. */
 export const POPUP_CLASSES =
   'rounded-panel border border-edge bg-sheet p-1 text-body text-ink shadow-popup outline-none ' +

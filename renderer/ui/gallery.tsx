@@ -37,6 +37,11 @@ const STANDARDS = [
   { value: 'npo', label: '民间非营利组织会计制度' },
 ]
 
+const SUBJECTS = Array.from({ length: 2000 }, (_, index) => ({
+  value: String(1001 + index),
+  label: `${1001 + index} ${['应收账款', '银行存款', '管理费用'][index % 3]}`,
+}))
+
 const BALANCES = [
   { code: '1001', name: '库存现金', debit: 820000, credit: 0 },
   { code: '1002', name: '银行存款', debit: 128640055, credit: 0 },
@@ -54,6 +59,7 @@ function Group({ title, children }: { title: string; children: ReactNode }) {
 
 function Gallery() {
   const [standard, setStandard] = useState('enterprise')
+  const [subject, setSubject] = useState('1500')
   const [month, setMonth] = useState('2026-03')
   const [date, setDate] = useState('2026-03-18')
   const [tab, setTab] = useState('a')
@@ -85,6 +91,13 @@ function Gallery() {
         <TextInput className="w-[150px]" defaultValue="2025-02-30" invalid />
         <TextInput className="w-[150px]" placeholder="只读" disabled />
         <Select className="w-[184px]" value={standard} options={STANDARDS} onValueChange={setStandard} />
+        <Select
+          aria-label="科目"
+          className="w-[184px]"
+          value={subject}
+          options={SUBJECTS}
+          onValueChange={setSubject}
+        />
         <Checkbox aria-label="off" checked={false} />
         <Checkbox aria-label="on" checked={checked} onCheckedChange={setChecked} />
         <Checkbox aria-label="mixed" checked={false} mixed />

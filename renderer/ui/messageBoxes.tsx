@@ -2,6 +2,7 @@ import { AlertDialog } from '@base-ui/react/alert-dialog'
 import { useRef } from 'react'
 import { create } from 'zustand'
 import { Button } from './Button.tsx'
+import { Shade } from './Shade.tsx'
 
 interface Box {
   kind: 'message' | 'question'
@@ -46,12 +47,12 @@ export function MessageBoxes() {
   return (
     <AlertDialog.Root open={Boolean(box)} onOpenChange={(isOpen) => !isOpen && box?.answer(false)}>
       <AlertDialog.Portal>
-        <AlertDialog.Backdrop className="fixed inset-0 z-60 bg-shade" />
+        <Shade className="z-60" />
         <AlertDialog.Popup className="fixed top-1/2 left-1/2 z-60 w-[420px] -translate-1/2 rounded-dialog bg-sheet px-6 pt-5 pb-4 shadow-dialog outline-none">
           <AlertDialog.Title className="sr-only">
             {shown?.kind === 'question' ? '请确认' : '提示'}
           </AlertDialog.Title>
-          <AlertDialog.Description className="max-h-[60vh] overflow-y-auto wrap-anywhere whitespace-pre-wrap">
+          <AlertDialog.Description className="max-h-[60vh] overflow-y-auto text-pretty wrap-anywhere whitespace-pre-wrap">
             {shown?.text}
           </AlertDialog.Description>
           <div className="mt-5 flex justify-end gap-2">

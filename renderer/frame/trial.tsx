@@ -1,0 +1,90 @@
+import { useState } from 'react'
+import { useUnsaved } from '../state/editNotices.ts'
+import type { TabDescriptor } from '../state/tabs.ts'
+import { useUIStore } from '../state/uiStore.ts'
+import { Button, DialogPanel, Field, Page, Root, TextInput } from '../ui/index.ts'
+import { componentMap } from './componentMap.tsx'
+
+/**
+ * The frame with a scripted main process and two small pages, for `frame.browser.test.ts`. What the page sends
+ * lies in `trial.sent`.
+ */
+const trial = {
+  sent: [] as unknown[][],
+  answers: [] as unknown[][],
+  ask: (_id: number | null) => {},
+  open: (tab: TabDescriptor) => useUIStore.getState().openTab(tab),
+}
+
+const LEDGER = { id: 3, name: '示例科技有限公司', standard_type: 'enterprise', start_period: '2026-01' }
+
+const REPLIES: Record<string, unknown> = {
+  'auth.login': {
+    success: true,
+    user: { id: 1, username: 'wang', realName: '', permissions: {}, isAdmin: true },
+  },
+  'auth.logout': { success: true },
+  'ledger.list': [{ ...LEDGER, current_period: '2026-03' }],
+  'ledger.update': { success: true },
+  'settings.preferences': { default_home_tab: 'voucher-entry' },
+  'settings.wallpaper': { wallpaperUrl: null },
+  'settings.loginWallpaper': { wallpaperUrl: null },
+}
+
+function group(name: string) {
+  return new Proxy(
+    {},
+    {
+      get:
+        (_, operation) =>
+        async (...args: unknown[]) => {
+          const request = `${name}.${String(operation)}`
+          trial.sent.push([request, ...args])
+          return structuredClone(REPLIES[request])
+        },
+    },
+  )
+}
+
+/** A page with one field, and a dialog with another. */
+function TrialPage({ title }: { title: string }) {
+  const [summary, setSummary] = useState('')
+  const [isOpen, setOpen] = useState(false)
+  const [isSaving, setSaving] = useState(false)
+  useUnsaved(`${title} · 摘要`, summary !== '', isSaving, '[name="subject"]')
+  return (
+    <Page>
+      <TextInput
+        aria-label={`${title}摘要`}
+        value={summary}
+        onValueChange={setSummary}
+        onKeyDown={(event) => event.key === 'Enter' && trial.sent.push(['entered', summary])}
+      />
+      <Button onClick={() => setOpen(true)}>选择科目</Button>
+      <Button onClick={() => setSaving(!isSaving)}>保存</Button>
+      <Root open={isOpen} onOpenChange={setOpen}>
+        <DialogPanel title="选择科目">
+          <Field label="科目">
+            <TextInput name="subject" />
+          </Field>
+        </DialogPanel>
+      </Root>
+    </Page>
+  )
+}
+
+componentMap.VoucherEntry = TrialPage
+componentMap.VoucherList = TrialPage
+Object.assign(window, {
+  trial,
+  versions: {},
+  api: new Proxy({}, { get: (_, name) => group(String(name)) }),
+  closeGuard: {
+    onRequest: (show: typeof trial.ask) => {
+      trial.ask = show
+      return () => {}
+    },
+    reply: (...answer: unknown[]) => trial.answers.push(answer),
+  },
+})
+await import('../main.tsx')
