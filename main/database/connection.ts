@@ -29,6 +29,10 @@ export function getDatabase(): DatabaseSync {
   return connection
 }
 
+export function isDatabaseOpen(): boolean {
+  return connection !== undefined
+}
+
 /** The lease goes last, so that nobody replaces the file while the connection still exists. */
 export function closeDatabase(): void {
   if (connection?.isOpen) connection.close()

@@ -13,9 +13,9 @@ const WAIT_MS = 60_000
 const BUSY_TIMEOUT_MS = 5000
 
 /**
- * Migrates books of an older version before anybody opens them. A migration needs them alone: after a double
- * click two starts would each keep them open and wait for the other one, so the later one waits here. This
- * process must not have the books open.
+ * Creates new books, and migrates those of an older version, before anybody opens them. Both need the file
+ * alone: after a double click two starts would each keep it open and wait for the other one, so the later one
+ * waits here. This process must not have the books open.
  */
 export function migrateOlderBooks(databasePath: string): void {
   retryWhileBusy(WAIT_MS, () => {
@@ -34,9 +34,8 @@ export function migrateOlderBooks(databasePath: string): void {
   })
 }
 
-/** New books are missing or empty; they are created where they are opened. */
 function isOlder(databasePath: string): boolean {
-  if (!statSync(databasePath, { throwIfNoEntry: false })?.size) return false
+  if (!statSync(databasePath, { throwIfNoEntry: false })?.size) return true
   const version = readHeaderVersion(databasePath)
   return version !== undefined && version < CURRENT_SCHEMA_VERSION
 }
