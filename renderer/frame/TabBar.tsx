@@ -2,8 +2,8 @@ import { Plus, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import type { TabDescriptor } from '../state/tabs.ts'
 import { useUIStore } from '../state/uiStore.ts'
+import { panelId, tabButtonId } from '../state/workspaceIds.ts'
 import { classes } from '../ui/index.ts'
-import { panelId, tabButtonId } from './workspaceIds.ts'
 
 export function TabBar() {
   const tabs = useUIStore((state) => state.tabs)

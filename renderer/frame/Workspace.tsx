@@ -1,12 +1,12 @@
 import { type FocusEvent, Suspense, useLayoutEffect, useRef } from 'react'
 import { isBlankTab, type TabDescriptor } from '../state/tabs.ts'
 import { useUIStore } from '../state/uiStore.ts'
+import { panelId, tabButtonId } from '../state/workspaceIds.ts'
 import { WorkspaceTab } from '../state/workspaceTab.ts'
 import { BusyState } from '../ui/index.ts'
 import { componentMap } from './componentMap.tsx'
 import { PageBoundary } from './PageBoundary.tsx'
 import { PlaceholderPage } from './PlaceholderPage.tsx'
-import { panelId, tabButtonId } from './workspaceIds.ts'
 
 /** The pages of all open tabs. They stay mounted, so that nothing typed is lost while another one shows. */
 export function Workspace() {

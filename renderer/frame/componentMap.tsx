@@ -16,16 +16,18 @@ const PAGES: Record<string, Page | undefined> = Object.fromEntries(
   }),
 )
 
+const { ReportWorkspacePage, TaxTemplatePage, LedgerActions: Actions, ...pages } = PAGES
+
 /** The page of every kind of tab, loaded when it is first shown. One page serves the five statements. */
 export const componentMap: Record<string, Page | undefined> = {
-  ...PAGES,
-  BalanceSheet: PAGES.ReportWorkspacePage,
-  IncomeStatement: PAGES.ReportWorkspacePage,
-  ActivityStatement: PAGES.ReportWorkspacePage,
-  CashFlowStatement: PAGES.ReportWorkspacePage,
-  EquityStatement: PAGES.ReportWorkspacePage,
-  TaxTemplate: PAGES.TaxTemplatePage,
+  ...pages,
+  BalanceSheet: ReportWorkspacePage,
+  IncomeStatement: ReportWorkspacePage,
+  ActivityStatement: ReportWorkspacePage,
+  CashFlowStatement: ReportWorkspacePage,
+  EquityStatement: ReportWorkspacePage,
+  TaxTemplate: TaxTemplatePage,
 }
 
 /** The buttons that create and delete ledgers, with their dialogs. They stand in the header. */
-export const LedgerActions = PAGES.LedgerActions as ComponentType | undefined
+export const LedgerActions = Actions as ComponentType | undefined

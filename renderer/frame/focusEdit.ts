@@ -1,6 +1,7 @@
-import { panelId } from './workspaceIds.ts'
+import { panelId } from '../state/workspaceIds.ts'
 
-const FIRST_FIELD = 'input:enabled, textarea:enabled, select:enabled'
+/** Some controls keep a hidden field beside them for forms: that one takes no focus. */
+const FIRST_FIELD = 'input:enabled:not([aria-hidden="true"]), textarea:enabled, select:enabled'
 
 /** Puts the focus on an unsaved edit: in the dialog that is open again, else on the page of its tab. */
 export function focusEdit(

@@ -1,4 +1,6 @@
 import { useState } from 'react'
+import type { Api } from '../../shared/contracts/api.ts'
+import { setDesktopObjects } from '../state/bridge.ts'
 import { useUnsaved } from '../state/editNotices.ts'
 import type { TabDescriptor } from '../state/tabs.ts'
 import { useUIStore } from '../state/uiStore.ts'
@@ -75,16 +77,16 @@ function TrialPage({ title }: { title: string }) {
 
 componentMap.VoucherEntry = TrialPage
 componentMap.VoucherList = TrialPage
-Object.assign(window, {
-  trial,
+Object.assign(window, { trial })
+setDesktopObjects({
   versions: {},
-  api: new Proxy({}, { get: (_, name) => group(String(name)) }),
+  api: new Proxy({}, { get: (_, name) => group(String(name)) }) as Api,
   closeGuard: {
-    onRequest: (show: typeof trial.ask) => {
+    onRequest: (show) => {
       trial.ask = show
       return () => {}
     },
-    reply: (...answer: unknown[]) => trial.answers.push(answer),
+    reply: (...answer) => trial.answers.push(answer),
   },
 })
 await import('../main.tsx')

@@ -1,19 +1,8 @@
+import type { CloseGuard, MainWindowObjects } from '../../bridge/mainBridge.ts'
 import type { Api } from '../../shared/contracts/api.ts'
-import type { CloseAction } from '../../shared/contracts/windowClose.ts'
-
-/** How the main process asks whether the window may close, and hears the answer. */
-export interface CloseGuard {
-  /** Calls `show` with the id of every question, and with null when it is withdrawn. Returns the way to stop. */
-  onRequest(show: (id: number | null) => void): () => void
-  reply(id: number, action: CloseAction): void
-}
 
 /** What the application's window hands to its page. A page opened in an ordinary browser has none of it. */
-export interface DesktopObjects {
-  api?: Api
-  closeGuard?: CloseGuard
-  versions?: Record<string, unknown>
-}
+export type DesktopObjects = Partial<MainWindowObjects>
 
 const page = globalThis as DesktopObjects
 

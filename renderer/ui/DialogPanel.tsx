@@ -1,5 +1,8 @@
 import { Dialog } from '@base-ui/react/dialog'
-import type { ReactNode, RefObject } from 'react'
+import { type ReactNode, type RefObject, useContext } from 'react'
+import { useUIStore } from '../state/uiStore.ts'
+import { panelId } from '../state/workspaceIds.ts'
+import { WorkspaceTab } from '../state/workspaceTab.ts'
 import { classes } from './classes.ts'
 import { Shade } from './Shade.tsx'
 
@@ -27,11 +30,13 @@ export function DialogPanel({
   className,
   children,
 }: DialogPanelProps) {
+  const tabId = useContext(WorkspaceTab)
   return (
     <Dialog.Portal>
       <Shade className="z-40 transition-opacity data-ending-style:opacity-0 data-starting-style:opacity-0" />
       <Dialog.Popup
         initialFocus={initialFocus}
+        finalFocus={() => findFocusElsewhere(tabId) ?? true}
         className={classes(
           'fixed top-1/2 left-1/2 z-40 flex max-h-[calc(100vh-48px)] max-w-[calc(100vw-48px)] -translate-1/2 flex-col',
           'rounded-dialog bg-sheet shadow-dialog outline-none transition-opacity',
@@ -57,6 +62,14 @@ export function DialogPanel({
       </Dialog.Popup>
     </Dialog.Portal>
   )
+}
+
+/** A dialog that closes because its page has made way for another leaves the focus to that one. */
+function findFocusElsewhere(tabId: string | null): HTMLElement | null {
+  const { activeTabId } = useUIStore.getState()
+  return tabId === null || activeTabId === null || activeTabId === tabId
+    ? null
+    : document.getElementById(panelId(activeTabId))
 }
 
 const SIZES = {
