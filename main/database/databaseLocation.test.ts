@@ -1,0 +1,86 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { crashAfterChanges } from '../../test/support/diskCrash.ts'
+import { ensurePrimaryDatabasePath } from './databaseLocation.ts'
+
+const NAME = 'zelk-accounting.db'
+let root: string
+let userDataPath: string
+let options: { userDataPath: string; isDevelopment: boolean; installDirectory: string }
+const target = () => join(userDataPath, 'data', NAME)
+
+beforeEach(() => {
+  root = realpathSync(mkdtempSync(join(tmpdir(), 'location-test-')))
+  userDataPath = join(root, 'user')
+  options = { userDataPath, isDevelopment: false, installDirectory: join(root, 'install') }
+})
+afterEach(() => rmSync(root, { recursive: true }))
+
+function write(path: string, text: string, changedAt = 1000): void {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, text)
+  utimesSync(path, changedAt, changedAt)
+}
+
+function writeOlderDatabases(changes: { user: number; install: number }): void {
+  write(join(userDataPath, NAME), 'of the user', 500)
+  write(join(userDataPath, `${NAME}-wal`), 'log of the user', changes.user)
+  write(join(root, 'install', 'data', NAME), 'of the installation', changes.install)
+}
+
+test.each([
+  [{ user: 2000, install: 1000 }, 'of the user', ['', '-wal']],
+  [{ user: 1000, install: 1000 }, 'of the user', ['', '-wal']],
+  [{ user: 1000, install: 2000 }, 'of the installation', ['']],
+])('of older databases changed at %j the newest is copied in', (changes, content, members) => {
+  writeOlderDatabases(changes)
+  write(`${target()}-wal`, 'left over')
+  const location = ensurePrimaryDatabasePath(options)
+  expect(location).toEqual({
+    targetPath: target(),
+    targetDirectory: join(userDataPath, 'data'),
+    legacyPath: members.length > 1 ? join(userDataPath, NAME) : join(root, 'install', 'data', NAME),
+    migrated: true,
+    migratedFiles: members.map((suffix) => target() + suffix),
+  })
+  expect(readFileSync(target(), 'utf8')).toBe(content)
+  expect(readdirSync(join(userDataPath, 'data')).filter((name) => !name.endsWith('.sqlite'))).toEqual(
+    members.map((suffix) => NAME + suffix),
+  )
+  expect(ensurePrimaryDatabasePath(options)).toMatchObject({ legacyPath: null, migrated: false })
+})
+
+test('a kill while an older database is copied in leaves no half of it', () => {
+  for (let changes = 0, crashed = true; crashed; changes += 1) {
+    rmSync(userDataPath, { recursive: true, force: true })
+    writeOlderDatabases({ user: 2000, install: 1000 })
+    crashed = crashAfterChanges(changes, () => ensurePrimaryDatabasePath(options))
+    ensurePrimaryDatabasePath(options)
+    const files = [target(), `${target()}-wal`].map((path) => readFileSync(path, 'utf8'))
+    expect(files, `after ${changes} changes`).toEqual(['of the user', 'log of the user'])
+  }
+})
+
+test('a development run has its own place and looks at no other', () => {
+  write(join(root, 'install', 'data', NAME), 'of the installation')
+  const location = ensurePrimaryDatabasePath({ ...options, isDevelopment: true })
+  expect(location).toMatchObject({ targetPath: join(userDataPath, NAME), migrated: false })
+})
+
+test('a folder that cannot be written is named', () => {
+  write(userDataPath, 'a file in the place of the folder')
+  expect(() => ensurePrimaryDatabasePath(options)).toThrow(
+    `数据库目录不可写：${join(userDataPath, 'data')}。请检查当前用户数据目录权限，例如 %APPDATA%\\zelk-app。`,
+  )
+})
