@@ -22,7 +22,10 @@ export function Header({ user }: { user: UserOutput }) {
         <LedgerSelect />
         {LedgerActions && hasPermissionAccess(user, 'ledger_settings') && (
           <Suspense fallback={null}>
-            <LedgerActions />
+            {/* In a small window the words alone have room. */}
+            <div className="flex shrink-0 items-center max-wide:[&_button]:px-1.5 max-wide:[&_svg]:hidden">
+              <LedgerActions />
+            </div>
           </Suspense>
         )}
       </div>
@@ -36,16 +39,21 @@ export function Header({ user }: { user: UserOutput }) {
         <span className="text-muted">会计期间：</span>
         <MonthField aria-label="选择会计期间" value={currentPeriod} onValueChange={switchPeriod} />
       </div>
-      <div className="ml-auto flex min-w-0 items-center">
+      <div className="ml-auto flex shrink-0 items-center">
         <Button
           kind="quiet"
-          className="px-2! wide:px-3!"
+          className="max-wide:px-2"
           onClick={() => openTab({ id: 'my-preferences', title: '我的偏好', componentType: 'MyPreferences' })}
         >
           我的偏好
         </Button>
-        <Button kind="quiet" className="min-w-0 shrink! px-2! wide:px-3!" onClick={signOut}>
-          <span className="truncate">{`${user.realName || user.username || '当前用户'} | 退出登录`}</span>
+        <Button kind="quiet" className="max-wide:px-2" onClick={signOut}>
+          <span className="flex whitespace-pre">
+            <span className="max-w-[100px] truncate wide:max-w-[180px]">
+              {user.realName || user.username || '当前用户'}
+            </span>
+            {' | 退出登录'}
+          </span>
         </Button>
       </div>
     </header>
