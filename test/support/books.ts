@@ -1,0 +1,46 @@
+import { createLedgerCommand } from '../../main/commands/ledgerCommands.ts'
+import type { Command, CommandContext } from '../../main/commands/types.ts'
+import type { StandardType } from '../../shared/accountingStandards.ts'
+
+// Books as the application itself would have made them: everything goes through the commands.
+
+/** The data of a command that must succeed. */
+export async function runCommand<Data>(
+  context: CommandContext,
+  command: Command<Data>,
+  payload?: unknown,
+): Promise<Data> {
+  const result = await command(context, payload)
+  if (result.status === 'error') throw new Error(`${result.error.code} ${result.error.message}`)
+  return result.data
+}
+
+/**
+ * A new ledger, ready for vouchers; answers its id. Give an administrator's context: any other user would be
+ * signed out by the creation. For an ordinary user make the ledger first and then
+ * `createTestContext({ db, ledgerIds: [ledgerId] })`.
+ */
+export async function createTestLedger(
+  context: CommandContext,
+  { name, standard = 'enterprise', startPeriod = '2026-01' }: Partial<TestLedger> = {},
+): Promise<number> {
+  const { id } = await runCommand(context, createLedgerCommand, {
+    name: name ?? nextName(context),
+    standardType: standard,
+    startPeriod,
+  })
+  return id
+}
+
+interface TestLedger {
+  name: string
+  standard: StandardType
+  startPeriod: string
+}
+
+function nextName({ db }: CommandContext): string {
+  const { lastId } = db.prepare('SELECT COALESCE(MAX(id), 0) AS lastId FROM ledgers').get() as {
+    lastId: number
+  }
+  return `客户 ${lastId + 1}`
+}
