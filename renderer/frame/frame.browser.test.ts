@@ -1,34 +1,20 @@
-import { resolve } from 'node:path'
-import puppeteer, { type Browser, type ElementHandle, type Page } from 'puppeteer-core'
-import { build, type Rolldown } from 'vite'
+import type { ElementHandle, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openUiPage } from '../../test/support/uiPage.ts'
+import type { TabDescriptor } from '../state/tabs.ts'
+import type {} from './trial.tsx'
 
-const ORIGIN = 'https://app.invalid/'
-
-let browser: Browser
 let page: Page
 
 beforeAll(async () => {
-  const files = await buildTrial()
-  browser = await puppeteer.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
-  page = await browser.newPage()
-  await page.setViewport({ width: 1280, height: 800 })
-  await page.setRequestInterception(true)
-  page.on('request', (request) => {
-    const body = files.get(request.url().slice(ORIGIN.length))
-    const type = request.url().endsWith('.css') ? 'text/css' : 'text/javascript'
-    request.respond(
-      body ? { contentType: request.url() === ORIGIN ? 'text/html' : type, body } : { status: 404 },
-    )
-  })
-  await page.goto(ORIGIN)
+  page = await openUiPage('renderer/frame/trial.tsx')
   await page.waitForSelector('[name="username"]')
   await page.type('[name="username"]', 'wang')
   await page.keyboard.press('Enter')
   await page.waitForSelector('[aria-label="凭证录入摘要"]')
 })
 
-afterAll(() => browser?.close())
+afterAll(() => page?.browser().close())
 
 test('a page keeps what is typed, its focus and its dialog while another tab shows', async () => {
   await page.type('[aria-label="凭证录入摘要"]', '收到货款')
@@ -55,8 +41,7 @@ test('the Enter that takes a composed word is no command', async () => {
   await page.keyboard.press('Enter')
   await keyboard.send('Input.insertText', { text: '货款' })
   await page.keyboard.press('Enter')
-  const entered = await page.evaluate(() => window.trial.sent.filter(([request]) => request === 'entered'))
-  expect(entered).toEqual([['entered', '收到货款一货款']])
+  expect(await page.evaluate(() => window.trial.entered)).toEqual(['收到货款一货款'])
 })
 
 test('a half typed month moves no period', async () => {
@@ -67,8 +52,10 @@ test('a half typed month moves no period', async () => {
   await page.click(month)
   await page.keyboard.type('202605')
   await page.keyboard.press('Enter')
-  const sent = await page.evaluate(() => window.trial.sent.filter(([request]) => request === 'ledger.update'))
-  expect(sent).toEqual([['ledger.update', { id: 3, currentPeriod: '2026-05' }]])
+  const sent = await page.evaluate(() =>
+    window.trial.desktop.sent.filter(([request]) => request === 'ledger:update'),
+  )
+  expect(sent).toEqual([['ledger:update', { id: 3, currentPeriod: '2026-05' }]])
 })
 
 test('closing the window lists the unsaved edits, leads back to them, and waits while one is saved', async () => {
@@ -93,7 +80,9 @@ test('closing the window lists the unsaved edits, leads back to them, and waits 
   expect(await dialogText()).toContain('还有 2 项内容未保存')
   await press('放弃修改并关闭')
   await press('确认放弃并关闭')
-  const answers = await page.evaluate(() => window.trial.answers.filter(([, action]) => action !== 'shown'))
+  const answers = await page.evaluate(() =>
+    window.trial.desktop.answers.filter(([, action]) => action !== 'shown'),
+  )
   expect(answers).toEqual([
     [1, 'cancel'],
     [2, 'cancel'],
@@ -101,22 +90,7 @@ test('closing the window lists the unsaved edits, leads back to them, and waits 
   ])
 })
 
-async function buildTrial(): Promise<Map<string, string | Buffer>> {
-  const { output } = (await build({
-    configFile: resolve('vite.ui.config.ts'),
-    logLevel: 'error',
-    build: { write: false, rolldownOptions: { input: { main: resolve('renderer/frame/trial.tsx') } } },
-  })) as Rolldown.RolldownOutput
-  const files = new Map<string, string | Buffer>()
-  for (const file of output)
-    files.set(file.fileName, file.type === 'chunk' ? file.code : Buffer.from(file.source))
-  const start = output.find((file) => file.type === 'chunk' && file.isEntry)!.fileName
-  const styles = output.filter(({ fileName }) => fileName.endsWith('.css'))
-  const links = styles.map(({ fileName }) => `<link rel="stylesheet" href="/${fileName}">`).join('')
-  return files.set('', `${links}<div id="root"></div><script type="module" src="/${start}"></script>`)
-}
-
-async function open(tab: { id: string; title: string; componentType: string }) {
+async function open(tab: TabDescriptor) {
   await page.evaluate((wanted) => window.trial.open(wanted), tab)
 }
 
@@ -134,21 +108,10 @@ async function press(text: string) {
 }
 
 async function ask(id: number) {
-  await page.evaluate((question) => window.trial.ask(question), id)
+  await page.evaluate((question) => window.trial.desktop.askToClose(question), id)
   await page.waitForSelector('#close-confirmation')
 }
 
 function dialogText() {
   return page.$eval('#close-confirmation', (dialog) => dialog.textContent)
-}
-
-declare global {
-  interface Window {
-    trial: {
-      sent: unknown[][]
-      answers: unknown[][]
-      ask(id: number): void
-      open(tab: { id: string; title: string; componentType: string }): void
-    }
-  }
 }

@@ -1,52 +1,33 @@
 import { useState } from 'react'
-import type { Api } from '../../shared/contracts/api.ts'
-import { setDesktopObjects } from '../state/bridge.ts'
+import { scriptDesktop } from '../state/bridge.fake.ts'
 import { useUnsaved } from '../state/editNotices.ts'
 import type { TabDescriptor } from '../state/tabs.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { Button, DialogPanel, Field, Page, Root, TextInput } from '../ui/index.ts'
 import { componentMap } from './componentMap.tsx'
 
-/**
- * The frame with a scripted main process and two small pages, for `frame.browser.test.ts`. What the page sends
- * lies in `trial.sent`.
- */
-const trial = {
-  sent: [] as unknown[][],
-  answers: [] as unknown[][],
-  ask: (_id: number | null) => {},
-  open: (tab: TabDescriptor) => useUIStore.getState().openTab(tab),
-}
-
-const LEDGER = { id: 3, name: '示例科技有限公司', standard_type: 'enterprise', start_period: '2026-01' }
-
-const REPLIES: Record<string, unknown> = {
-  'auth.login': {
+/** The frame with a scripted main process and two small pages, for `frame.browser.test.ts`. */
+const desktop = scriptDesktop({
+  'auth:login': {
     success: true,
     user: { id: 1, username: 'wang', realName: '', permissions: {}, isAdmin: true },
   },
-  'auth.logout': { success: true },
-  'ledger.list': [{ ...LEDGER, current_period: '2026-03' }],
-  'ledger.update': { success: true },
-  'settings.preferences': { default_home_tab: 'voucher-entry' },
-  'settings.wallpaper': { wallpaperUrl: null },
-  'settings.loginWallpaper': { wallpaperUrl: null },
-}
-
-function group(name: string) {
-  return new Proxy(
-    {},
+  'ledger:list': [
     {
-      get:
-        (_, operation) =>
-        async (...args: unknown[]) => {
-          const request = `${name}.${String(operation)}`
-          trial.sent.push([request, ...args])
-          return structuredClone(REPLIES[request])
-        },
+      id: 3,
+      name: '示例科技有限公司',
+      standard_type: 'enterprise',
+      start_period: '2026-01',
+      current_period: '2026-03',
     },
-  )
-}
+  ],
+  'ledger:update': { success: true },
+  'settings:preferences': { default_home_tab: 'voucher-entry' },
+  'settings:wallpaper': { wallpaperUrl: null },
+  'settings:loginWallpaper': { wallpaperUrl: null },
+})
+
+const entered: string[] = []
 
 /** A page with one field, and a dialog with another. */
 function TrialPage({ title }: { title: string }) {
@@ -60,7 +41,7 @@ function TrialPage({ title }: { title: string }) {
         aria-label={`${title}摘要`}
         value={summary}
         onValueChange={setSummary}
-        onKeyDown={(event) => event.key === 'Enter' && trial.sent.push(['entered', summary])}
+        onKeyDown={(event) => event.key === 'Enter' && entered.push(summary)}
       />
       <Button onClick={() => setOpen(true)}>选择科目</Button>
       <Button onClick={() => setSaving(!isSaving)}>保存</Button>
@@ -77,16 +58,12 @@ function TrialPage({ title }: { title: string }) {
 
 componentMap.VoucherEntry = TrialPage
 componentMap.VoucherList = TrialPage
+const trial = { desktop, entered, open: (tab: TabDescriptor) => useUIStore.getState().openTab(tab) }
 Object.assign(window, { trial })
-setDesktopObjects({
-  versions: {},
-  api: new Proxy({}, { get: (_, name) => group(String(name)) }) as Api,
-  closeGuard: {
-    onRequest: (show) => {
-      trial.ask = show
-      return () => {}
-    },
-    reply: (...answer) => trial.answers.push(answer),
-  },
-})
 await import('../main.tsx')
+
+declare global {
+  interface Window {
+    trial: typeof trial
+  }
+}
