@@ -24,9 +24,9 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }))
 
 const answerWith =
-  (answer: () => unknown): Command =>
+  (answer: () => unknown): Command<never> =>
   (context) =>
-    withCommandResult(context, answer)
+    withCommandResult(context, answer as () => never)
 
 test.each<[what: string, answer: () => unknown, read: unknown, write: unknown]>([
   ['data', () => ({ id: 7, secret: 'x' }), { id: 7, secret: 'x' }, { success: true, id: 7 }],

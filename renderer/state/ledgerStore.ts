@@ -1,16 +1,7 @@
 import { create } from 'zustand'
+import type { LedgerRow } from '../../shared/contracts/requests/ledger.ts'
 
-/** A ledger as the main process stores it. */
-export interface LedgerRow {
-  id: number
-  name: string
-  standard_type: 'enterprise' | 'npo'
-  taxpayer_identification_number: string
-  /** "YYYY-MM" */
-  start_period: string
-  current_period: string
-  created_at: string
-}
+export type { LedgerRow }
 
 interface LedgerState {
   /** Those that the signed-in user can see, newest first. */

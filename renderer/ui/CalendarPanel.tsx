@@ -1,7 +1,8 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { toPeriod } from '../../shared/periods.ts'
 import { Button, IconButton } from './Button.tsx'
-import { addDays, addMonths, formatMonth, localDate, monthValue, monthWeeks } from './calendarText.ts'
+import { addDays, addMonths, formatMonth, localDate, monthWeeks } from './calendarText.ts'
 import { classes } from './classes.ts'
 
 export interface CalendarPanelProps {
@@ -15,7 +16,7 @@ export function MonthPanel({ value, onChoose }: CalendarPanelProps) {
   const thisMonth = localDate().slice(0, 7)
   const [cursor, setCursor] = useState(value || thisMonth)
   const year = cursor.slice(0, 4)
-  const months = Array.from({ length: 12 }, (_, index) => monthValue(Number(year), index + 1))
+  const months = Array.from({ length: 12 }, (_, index) => toPeriod(Number(year), index + 1))
   return (
     <Calendar
       title={`${year}年`}

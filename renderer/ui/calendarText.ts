@@ -1,3 +1,5 @@
+import { daysInMonth, toPeriod } from '../../shared/periods.ts'
+
 /** "2026-03" reads "2026年03月". */
 export function formatMonth(month: string): string {
   return month && `${month.slice(0, 4)}年${month.slice(5)}月`
@@ -18,7 +20,7 @@ export function parseMonth(text: string): string | null {
   const match = /^(\d{4})(?:\s*[-/.年]\s*)?(\d{1,2})\s*月?$/.exec(typed)
   if (!match) return null
   const [year, month] = [Number(match[1]), Number(match[2])]
-  return year >= 1000 && month >= 1 && month <= 12 ? monthValue(year, month) : null
+  return year >= 1000 && month >= 1 && month <= 12 ? toPeriod(year, month) : null
 }
 
 /** Reads a typed date: 20260318, 2026-3-18, 2026/03/18 or 2026年3月18日. */
@@ -31,23 +33,19 @@ export function parseDate(text: string): string | null {
   if (!match) return null
   const [year, month, day] = [Number(match[1]), Number(match[2]), Number(match[3])]
   const isDay = month >= 1 && month <= 12 && day >= 1 && day <= daysInMonth(year, month)
-  return year >= 1000 && isDay ? `${monthValue(year, month)}-${twoDigits(day)}` : null
-}
-
-export function monthValue(year: number, month: number): string {
-  return `${String(year).padStart(4, '0')}-${twoDigits(month)}`
+  return year >= 1000 && isDay ? `${toPeriod(year, month)}-${twoDigits(day)}` : null
 }
 
 /** Today where the user sits, never in UTC: that would be yesterday in China until eight in the morning. */
 export function localDate(now = new Date()): string {
-  return `${monthValue(now.getFullYear(), now.getMonth() + 1)}-${twoDigits(now.getDate())}`
+  return `${toPeriod(now.getFullYear(), now.getMonth() + 1)}-${twoDigits(now.getDate())}`
 }
 
 /** Moves a month or a date by whole months; a day that the new month lacks becomes its last one. */
 export function addMonths(value: string, months: number): string {
   const [year, month, day] = value.split('-').map(Number) as [number, number, number | undefined]
   const count = Math.min(9999 * 12 + 11, Math.max(1000 * 12, year * 12 + month - 1 + months))
-  const moved = monthValue(Math.floor(count / 12), (count % 12) + 1)
+  const moved = toPeriod(Math.floor(count / 12), (count % 12) + 1)
   if (day === undefined) return moved
   return `${moved}-${twoDigits(Math.min(day, daysInMonth(Math.floor(count / 12), (count % 12) + 1)))}`
 }
@@ -66,10 +64,6 @@ export function monthWeeks(month: string): string[][] {
   return Array.from({ length: 6 }, (_, week) =>
     Array.from({ length: 7 }, (_, day) => addDays(start, week * 7 + day)),
   )
-}
-
-function daysInMonth(year: number, month: number): number {
-  return new Date(Date.UTC(year, month, 0)).getUTCDate()
 }
 
 function twoDigits(value: number): string {

@@ -1,6 +1,7 @@
 import type { RequestGroup, RequestOperation } from './ipc.ts'
 import type { AuditLogRequests } from './requests/auditLog.ts'
 import type { AuthRequests } from './requests/auth.ts'
+import type { LedgerRequests } from './requests/ledger.ts'
 import type { SettingsRequests } from './requests/settings.ts'
 
 type Operation = (...args: never[]) => Promise<unknown>
@@ -21,7 +22,7 @@ type Untyped<Group extends RequestGroup> = Record<
  */
 export interface Api {
   auth: Exactly<'auth', AuthRequests>
-  ledger: Untyped<'ledger'>
+  ledger: Exactly<'ledger', LedgerRequests>
   subject: Untyped<'subject'>
   auxiliary: Untyped<'auxiliary'>
   cashFlow: Untyped<'cashFlow'>

@@ -1,0 +1,83 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { FakeWindow } from '../../platform/windows.fake.ts'
+import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
+import { createTestIpc, type TestIpc } from '../../test/support/ipc.ts'
+import { openTestDatabase } from '../../test/support/testDatabase.ts'
+import { getRuntimeLogFilePath } from '../services/logs/runtimeLogger.ts'
+import { registerLedgerHandlers } from './ledgerHandlers.ts'
+
+const SESSION_DENIED = '登录态已失效或无权访问，请重新登录'
+const draft = { name: '甲公司', standardType: 'enterprise', startPeriod: '2026-01' }
+
+let folder: string
+let ipc: TestIpc
+let admin: FakeWindow
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'ledger-handlers-'))
+  const db = openTestDatabase()
+  ipc = createTestIpc(db, createTestRuntime(folder))
+  registerLedgerHandlers(ipc)
+  admin = ipc.openWindow(createTestContext({ db, isAdmin: true }).actor)
+})
+
+afterEach(() => rmSync(folder, { recursive: true }))
+
+test('a window keeps ledgers from creation to deletion, and the log tells no names', async () => {
+  const call = (operation: string, argument?: unknown) =>
+    ipc.messages.call(admin, `ledger:${operation}`, argument)
+  expect(await call('create', draft)).toEqual({ success: true, id: 1 })
+  expect(await call('update', { id: 1, currentPeriod: '2026-02' })).toEqual({ success: true })
+  expect(await call('list')).toEqual([expect.objectContaining({ name: '甲公司', current_period: '2026-02' })])
+  expect(await call('periods', 1)).toHaveLength(2)
+  expect(await call('yearOverview', { ledgerId: 1, year: 2026 })).toMatchObject({ year: 2026 })
+  expect(await call('standardTemplates')).toHaveLength(2)
+  expect(await call('applyStandardTemplate', { ledgerId: 1, standardType: 'npo' })).toEqual({
+    success: true,
+    ledger: expect.objectContaining({ standard_type: 'npo' }),
+    subjectCount: 74,
+  })
+  expect(await call('deletionRisk', 1)).toMatchObject({ success: true, missingValidatedBackup: true })
+  expect(await call('deletionRisk', 'x')).toEqual({ success: false, error: '缺少账套 ledgerId' })
+  expect(await call('delete', { ledgerId: 1 })).toMatchObject({
+    success: false,
+    errorCode: 'RISK_CONFIRMATION_REQUIRED',
+    errorDetails: { riskConfirmed: false },
+  })
+  expect(await call('delete', { ledgerId: 1, riskAcknowledged: true })).toEqual({ success: true })
+
+  const log = readFileSync(getRuntimeLogFilePath(ipc.runtime.userDataPath), 'utf8')
+  const records = log
+    .trim()
+    .split('\n')
+    .map((line) => JSON.parse(line))
+  expect(records.map(({ channel, status, context }) => [channel, status, context])).toEqual([
+    ['ledger:create', 'success', { standardType: 'enterprise', startPeriod: '2026-01' }],
+    [
+      'ledger:update',
+      'success',
+      { ledgerId: 1, hasName: false, hasCurrentPeriod: true, hasTaxpayerIdentificationNumber: false },
+    ],
+    ['ledger:list', 'success', undefined],
+    ['ledger:periods', 'success', { ledgerId: 1 }],
+    ['ledger:yearOverview', 'success', { ledgerId: 1, year: 2026 }],
+    ['ledger:applyStandardTemplate', 'success', { ledgerId: 1, standardType: 'npo' }],
+    ['ledger:deletionRisk', 'success', { ledgerId: 1 }],
+    ['ledger:deletionRisk', 'failed', { ledgerId: 'x' }],
+    ['ledger:delete', 'failed', { ledgerId: 1, riskAcknowledged: false }],
+    ['ledger:delete', 'success', { ledgerId: 1, riskAcknowledged: true }],
+  ])
+})
+
+test('a window in which nobody has signed in reads nothing and writes nothing', async () => {
+  const window = ipc.openWindow()
+  await expect(ipc.messages.call(window, 'ledger:list')).rejects.toThrow(SESSION_DENIED)
+  expect(await ipc.messages.call(window, 'ledger:create', draft)).toMatchObject({
+    success: false,
+    error: SESSION_DENIED,
+    errorCode: 'UNAUTHORIZED',
+  })
+})
