@@ -1,4 +1,4 @@
-import { constants, copyFileSync, mkdtempSync, rmSync } from 'node:fs'
+import { constants, copyFileSync, lstatSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { computeFileSha256 } from '../services/files/fileIntegrity.ts'
@@ -10,6 +10,8 @@ export interface FileCopier {
 }
 
 const ATTEMPTS = 3
+const FOLDER_PREFIX = 'zelk-schema-preflight-'
+const STALE_AFTER_MS = 24 * 60 * 60 * 1000
 
 const WHOLE_FILE: FileCopier = {
   digest: computeFileSha256,
@@ -26,7 +28,8 @@ export function withDatabaseSnapshot<Result>(
   inspect: (copyPath: string) => Result,
   mainFile: FileCopier = WHOLE_FILE,
 ): Result {
-  const folder = mkdtempSync(join(tmpdir(), 'zelk-schema-preflight-'))
+  removeStaleCopies()
+  const folder = mkdtempSync(join(tmpdir(), FOLDER_PREFIX))
   const copyPath = join(folder, 'database.sqlite')
   try {
     for (let attempt = 1; attempt <= ATTEMPTS; attempt += 1) {
@@ -35,6 +38,28 @@ export function withDatabaseSnapshot<Result>(
     throw new Error('数据库正在变化，无法取得稳定校验副本；请关闭其他实例后重试')
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+  }
+}
+
+/** A process that was killed has left its copy of all books behind. No copy is in use for a whole day. */
+function removeStaleCopies(): void {
+  for (const name of listQuietly(tmpdir())) {
+    if (!name.startsWith(FOLDER_PREFIX)) continue
+    const folder = join(tmpdir(), name)
+    try {
+      if (lstatSync(folder).mtimeMs < Date.now() - STALE_AFTER_MS) rmSync(folder, { recursive: true })
+    } catch {
+      // It belongs to another user of the machine, or another start was quicker.
+    }
+  }
+}
+
+function listQuietly(folder: string): string[] {
+  try {
+    return readdirSync(folder)
+  } catch {
+    // Some systems let nobody list the temporary folder.
+    return []
   }
 }
 

@@ -22,6 +22,8 @@ export function migrateOlderBooks(databasePath: string): void {
     if (!isOlder(databasePath)) return
     withDatabaseReplacementLock(databasePath, () => {
       recoverDatabaseFileSwitch(databasePath)
+      // Another start may have migrated them since the first look.
+      if (!isOlder(databasePath)) return
       preflightDatabaseVersion(databasePath)
       const db = new DatabaseSync(databasePath, { timeout: BUSY_TIMEOUT_MS })
       try {

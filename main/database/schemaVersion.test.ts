@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -91,6 +92,22 @@ test('copies books with their log, and removes the copy also after an error', ()
     '数据库源文件不存在，无法创建校验副本',
   )
   expect(listCopies()).toEqual([])
+})
+
+test('removes the copies that killed processes left behind, but none that may be in use', () => {
+  writeBooks({ inFile: 6 })
+  for (const [name, ageHours] of [
+    ['old', 25],
+    ['new', 23],
+  ] as const) {
+    const copy = join(folder, 'temporary', `zelk-schema-preflight-${name}`)
+    mkdirSync(copy)
+    writeFileSync(join(copy, 'database.sqlite'), 'books')
+    const changedAt = new Date(Date.now() - ageHours * 3_600_000)
+    utimesSync(copy, changedAt, changedAt)
+  }
+  withDatabaseSnapshot(books, () => {})
+  expect(listCopies()).toEqual(['zelk-schema-preflight-new'])
 })
 
 test('gives up after three attempts when the books never stand still', () => {
