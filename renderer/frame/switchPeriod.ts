@@ -1,4 +1,3 @@
-import type { LegacyIpcResult } from '../../shared/contracts/reply.ts'
 import { bridge } from '../state/bridge.ts'
 import { useLedgerStore } from '../state/ledgerStore.ts'
 
@@ -8,10 +7,10 @@ export async function switchPeriod(period: string): Promise<void> {
   if (!currentLedger) return
   updateCurrentLedgerPeriod(period)
   try {
-    const reply = (await bridge.api.ledger.update({
+    const reply = await bridge.api.ledger.update({
       id: currentLedger.id,
       currentPeriod: period,
-    })) as LegacyIpcResult
+    })
     if (reply.success) extendStart(currentLedger.id, period)
     else console.error('switch period failed', reply.error)
   } catch (error) {

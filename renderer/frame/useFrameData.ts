@@ -23,7 +23,7 @@ export function useLedgerList(user: UserOutput): void {
       .then(([ledgers, preferences]) => {
         if (isOvertaken) return
         const { default_ledger_id, default_home_tab } = preferences as Record<string, string | undefined>
-        takeLedgers(ledgers as LedgerRow[], preferredLedgerId(default_ledger_id))
+        takeLedgers(ledgers, preferredLedgerId(default_ledger_id))
         const { tabs, openTab } = useUIStore.getState()
         if (hasOpenedStartPage.current || tabs.length > 0) return
         hasOpenedStartPage.current = true

@@ -1,5 +1,5 @@
+import type { StandardType } from '../../shared/accountingStandards.ts'
 import type { PermissionKey, UserPermissions } from '../../shared/contracts/permissions.ts'
-import type { LedgerRow } from './ledgerStore.ts'
 import type { TabDescriptor } from './tabs.ts'
 
 export type ModuleId =
@@ -20,7 +20,6 @@ export interface MenuEntry {
   adminOnly?: true
 }
 
-type Standard = LedgerRow['standard_type']
 type MenuUser = { isAdmin: boolean; permissions: UserPermissions } | null
 
 export const MAIN_MODULES: readonly MainModule[] = [
@@ -65,7 +64,7 @@ export const BASE_MODULE_SUB_MENUS: Record<Exclude<ModuleId, 'reports'>, readonl
   ],
 }
 
-export const REPORT_SUB_MENUS: Record<Standard, readonly MenuEntry[]> = {
+export const REPORT_SUB_MENUS: Record<StandardType, readonly MenuEntry[]> = {
   enterprise: [
     entry('report-query', '报表查询', 'ReportQuery'),
     entry('balance-sheet', '资产负债表', 'BalanceSheet'),
@@ -101,13 +100,16 @@ export function getVisibleMainModules(user: MenuUser): MainModule[] {
   return MAIN_MODULES.filter((module) => hasPermissionAccess(user, module.requiredPermission))
 }
 
-export function getModuleSubMenus(module: ModuleId, standard: Standard = 'enterprise'): readonly MenuEntry[] {
+export function getModuleSubMenus(
+  module: ModuleId,
+  standard: StandardType = 'enterprise',
+): readonly MenuEntry[] {
   return module === 'reports' ? REPORT_SUB_MENUS[standard] : BASE_MODULE_SUB_MENUS[module]
 }
 
 export function getVisibleModuleSubMenus(
   module: ModuleId,
-  standard: Standard | undefined,
+  standard: StandardType | undefined,
   user: MenuUser,
 ): MenuEntry[] {
   if (!getVisibleMainModules(user).some(({ id }) => id === module)) return []
