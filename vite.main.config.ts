@@ -8,13 +8,14 @@ export default defineConfig({
   build: {
     ssr: true,
     outDir: 'build/main',
-    emptyOutDir: true,
+    emptyOutDir: false,
     target: 'node26',
     minify: false,
     reportCompressedSize: false,
     rolldownOptions: {
       input: {
         start: resolve(import.meta.dirname, 'main/start.ts'),
+        zelkacc: resolve(import.meta.dirname, 'cli/installedShellEntry.ts'),
       },
     },
   },

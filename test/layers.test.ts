@@ -73,6 +73,7 @@ const LAYERS: [path: string, mayImport: string[]][] = [
       'shared/',
     ],
   ],
+  ['main/startup/', ['main/', 'cli/', 'platform/', 'bridge/', 'shared/']],
   ['main/', ['main/', 'cli/', 'platform/', 'shared/']],
   ['bridge/', ['shared/']],
   ['renderer/state/', ['bridge/', 'shared/']],

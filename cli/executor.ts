@@ -1,0 +1,38 @@
+import { findCommandMetadata } from '../main/commands/catalog.ts'
+import { CommandError } from '../main/commands/commandError.ts'
+import type { CommandResult } from '../main/commands/types.ts'
+import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
+import type { CliCall, CliHandler } from './commandHandlers.ts'
+import { REGISTRY } from './registry.ts'
+
+export interface CliInvocation extends Omit<CliCall, 'runtime'> {
+  domain: string
+  action: string
+}
+
+/** Runs one command. Throws for an unknown command and for a missing session; the caller makes it a result. */
+export async function executeCliCommand(
+  runtime: RuntimeContext,
+  { domain, action, token, ...call }: CliInvocation,
+): Promise<CommandResult> {
+  const handler = findHandler(domain, action)
+  if (!handler) {
+    const details = { availableCommands: listCommands() }
+    throw new CommandError('VALIDATION_ERROR', `未知命令：${domain} ${action}`, details, 2)
+  }
+  const needsSession = findCommandMetadata(domain, action)?.requiresSession !== false
+  return handler({ ...call, runtime, token: needsSession ? token : undefined })
+}
+
+/** Every command as `<domain> <action>`. */
+export function listCommands(): string[] {
+  return Object.entries(REGISTRY).flatMap(([domain, actions]) =>
+    Object.keys(actions).map((action) => `${domain} ${action}`),
+  )
+}
+
+/** Only the registry's own entries count: `constructor` is no command. */
+function findHandler(domain: string, action: string): CliHandler | undefined {
+  const actions = Object.hasOwn(REGISTRY, domain) ? REGISTRY[domain]! : {}
+  return Object.hasOwn(actions, action) ? actions[action] : undefined
+}

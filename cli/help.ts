@@ -1,0 +1,59 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, resolve } from 'node:path'
+import { listCommandHelpEntries } from '../main/commands/catalog.ts'
+import { CommandError } from '../main/commands/commandError.ts'
+import { createSuccessResult } from '../main/commands/result.ts'
+import type { CommandResult } from '../main/commands/types.ts'
+import { listCommands } from './executor.ts'
+import { renderCommandOutput } from './output.ts'
+import { type CliOutputMode, findFlagValue } from './parse.ts'
+import { listShellBuiltInCommands } from './shellBuiltins.ts'
+
+export interface HelpRequest {
+  showAll: boolean
+  /** The file to write the help to, instead of printing it. */
+  outputPath: string | undefined
+  outputMode: CliOutputMode
+}
+
+export function answerHelp({ showAll, outputPath, outputMode }: HelpRequest): CommandResult {
+  const help = buildHelpResult(showAll)
+  return outputPath === undefined ? help : writeCommandResultToFile(outputPath, help, outputMode)
+}
+
+export function parseHelpOutputPath(argv: readonly string[]): string | undefined {
+  const index = argv.indexOf('--output')
+  if (index < 0) return undefined
+  const path = findFlagValue(argv, index)
+  if (!path) throw new CommandError('VALIDATION_ERROR', '--output 需要指定文件路径', null, 2)
+  return path
+}
+
+function buildHelpResult(showAll: boolean): CommandResult {
+  const allCommands = listCommandHelpEntries()
+  return createSuccessResult({
+    product: 'zelk-accounting',
+    aliases: ['zelkacc'],
+    usage:
+      'zelkacc|zelk-accounting <domain> <action> [--payload-file path | --payload-stdin | --payload-json json] [--encoding auto|utf8|gbk] [--key value]',
+    interactiveEntry: '无参数且当前终端为 TTY 时，直接进入 zelkacc 交互式命令壳',
+    commands: listCommands(),
+    ...(showAll && {
+      builtinCommands: listShellBuiltInCommands(),
+      allCommands,
+      domains: [...new Set(allCommands.map(({ domain }) => domain))],
+    }),
+  })
+}
+
+function writeCommandResultToFile(
+  path: string,
+  result: CommandResult,
+  outputMode: CliOutputMode,
+): CommandResult {
+  const filePath = resolve(path)
+  const text = `${renderCommandOutput(result, outputMode)}\n`
+  mkdirSync(dirname(filePath), { recursive: true })
+  writeFileSync(filePath, text)
+  return createSuccessResult({ filePath, bytes: Buffer.byteLength(text) })
+}

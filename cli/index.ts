@@ -1,0 +1,7 @@
+// The command line straight from its sources: `node cli/index.ts <domain> <action>`, with the data of development.
+import { createNodeRuntimeContext } from '../main/runtime/runtimeContext.ts'
+import { runCli } from './runner.ts'
+import { runStandalone } from './standalone.ts'
+
+const runtime = createNodeRuntimeContext()
+await runStandalone(runtime, (argv) => runCli(runtime, argv))

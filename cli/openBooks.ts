@@ -1,0 +1,45 @@
+import { createErrorResult } from '../main/commands/result.ts'
+import { initializeDatabase } from '../main/database/init.ts'
+import { InitialPasswordRequiredError } from '../main/database/initialPassword.ts'
+import { getExitCodeForResult } from './exitCode.ts'
+import { printCommandResult } from './output.ts'
+
+/**
+ * Opens the books. New ones need the administrator's first password: `askInitialPassword` gets it from the user, or
+ * answers null where nobody can be asked.
+ */
+export async function openBooks(askInitialPassword: () => Promise<string | null>): Promise<void> {
+  try {
+    initializeDatabase()
+  } catch (error) {
+    if (!(error instanceof InitialPasswordRequiredError)) throw error
+    const initialAdminPassword = await askInitialPassword()
+    if (!initialAdminPassword) throw error
+    initializeDatabase({ initialAdminPassword })
+  }
+}
+
+/**
+ * Runs a command line on open books and answers its exit code. Where they cannot be opened, no command has run: the
+ * reason is told in the form of a command's failure.
+ */
+export async function runOnBooks(
+  run: () => Promise<number>,
+  afterOpening: () => void = () => {},
+): Promise<number> {
+  try {
+    await openBooks(askAtTerminal)
+    afterOpening()
+  } catch (error) {
+    const failure = createErrorResult(error)
+    await printCommandResult(failure, 'json')
+    return getExitCodeForResult(failure)
+  }
+  return run()
+}
+
+async function askAtTerminal(): Promise<string | null> {
+  if (!process.stdin.isTTY || !process.stderr.isTTY) return null
+  const { askNewPassword } = await import('./askNewPassword.ts')
+  return askNewPassword('首次使用，请为管理员 admin 设置初始密码。')
+}

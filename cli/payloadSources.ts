@@ -1,0 +1,43 @@
+import { readFileSync } from 'node:fs'
+import { CommandError } from '../main/commands/commandError.ts'
+import { normalizeCliPayloadFilePath } from '../main/commands/payloadFilePath.ts'
+import type { PayloadEncoding } from './parse.ts'
+import type { CliPayloadInput } from './payload.ts'
+import { type DecodedPayload, decodePayloadBuffer, parseJsonPayload } from './payloadDecoding.ts'
+
+const STDIN_SOURCE = 'stdin payload JSON'
+
+/** The payload file wins over standard input, and that over JSON on the command line. */
+export function readPayloadSource(input: CliPayloadInput): DecodedPayload {
+  const {
+    payloadFile,
+    payloadStdinBuffer,
+    payloadStdinJson,
+    payloadJson = '',
+    payloadEncoding = 'auto',
+  } = input
+  if (payloadFile) return readPayloadFile(payloadFile, payloadEncoding)
+  if (payloadStdinBuffer) return decodePayloadBuffer(payloadStdinBuffer, payloadEncoding, STDIN_SOURCE)
+  if (payloadStdinJson !== undefined) return parseJsonPayload(payloadStdinJson, STDIN_SOURCE)
+  return parseJsonPayload(payloadJson, 'payload JSON')
+}
+
+function readPayloadFile(payloadFile: string, encoding: PayloadEncoding): DecodedPayload {
+  const paths = { payloadFile, resolvedPayloadFile: normalizeCliPayloadFilePath(payloadFile) }
+  const bytes = readBytes(paths)
+  try {
+    return decodePayloadBuffer(bytes, encoding, 'payload 文件')
+  } catch (error) {
+    if (!(error instanceof CommandError)) throw error
+    throw new CommandError(error.code, error.message, { ...error.details, ...paths }, error.exitCode)
+  }
+}
+
+function readBytes(paths: { payloadFile: string; resolvedPayloadFile: string }): Buffer {
+  try {
+    return readFileSync(paths.resolvedPayloadFile)
+  } catch (error) {
+    const message = `读取 payload 文件失败：${(error as Error).message}`
+    throw new CommandError('VALIDATION_ERROR', message, paths, 2)
+  }
+}

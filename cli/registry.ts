@@ -1,0 +1,178 @@
+import { type CliHandler, commandsOf, NO_PAYLOAD, notBuilt } from './commandHandlers.ts'
+
+// One line for each module of commands; a feature to come answers NOT_IMPLEMENTED. To add it, write its import:
+// the names of its commands stand in the table below.
+const users = commandsOf(() => import('../main/commands/authCommands.ts'))
+const auditLog = commandsOf(() => import('../main/commands/auditLogCommands.ts'))
+const templates = commandsOf(() => import('../main/commands/templateCommands.ts'))
+const ledgers = commandsOf(() => import('../main/commands/ledgerCommands.ts'))
+const accounts = notBuilt
+const vouchers = notBuilt
+const initialBalances = notBuilt
+const periods = notBuilt
+const settings = notBuilt
+const printing = notBuilt
+const reporting = notBuilt
+const backups = notBuilt
+const archives = notBuilt
+const electronicVouchers = notBuilt
+
+/** The handler of every command, by domain and action, in the order of the short help. */
+export const REGISTRY: Record<string, Record<string, CliHandler>> = {
+  auth: {
+    login: session('login'),
+    logout: session('logout'),
+    whoami: session('whoami'),
+    'list-users': users('listUsersCommand', NO_PAYLOAD),
+    'create-user': users('createUserCommand'),
+    'update-user': users('updateUserCommand'),
+    'delete-user': users('deleteUserCommand'),
+  },
+  'audit-log': {
+    list: auditLog('listAuditLogsCommand'),
+    export: auditLog('exportAuditLogsCommand'),
+  },
+  ledger: {
+    list: ledgers('listLedgersCommand', NO_PAYLOAD),
+    create: ledgers('createLedgerCommand'),
+    update: ledgers('updateLedgerCommand'),
+    delete: ledgers('deleteLedgerCommand'),
+    periods: ledgers('listLedgerPeriodsCommand'),
+    overview: ledgers('getLedgerYearOverviewCommand'),
+    templates: ledgers('listLedgerTemplatesCommand', NO_PAYLOAD),
+    'apply-template': ledgers('applyLedgerTemplateCommand'),
+    risk: ledgers('getLedgerDeletionRiskCommand'),
+  },
+  subject: {
+    list: accounts('listSubjectsCommand'),
+    search: accounts('searchSubjectsCommand'),
+    create: accounts('createSubjectCommand'),
+    update: accounts('updateSubjectCommand'),
+    delete: accounts('deleteSubjectCommand'),
+  },
+  auxiliary: {
+    list: accounts('listAuxiliaryItemsCommand'),
+    create: accounts('createAuxiliaryItemCommand'),
+    update: accounts('updateAuxiliaryItemCommand'),
+    delete: accounts('deleteAuxiliaryItemCommand'),
+  },
+  cashflow: {
+    items: accounts('listCashFlowItemsCommand'),
+    list: accounts('listCashFlowMappingsCommand'),
+    create: accounts('createCashFlowMappingCommand'),
+    update: accounts('updateCashFlowMappingCommand'),
+    delete: accounts('deleteCashFlowMappingCommand'),
+  },
+  voucher: {
+    'next-number': vouchers('getNextVoucherNumberCommand'),
+    save: vouchers('createVoucherCommand'),
+    update: vouchers('updateVoucherCommand'),
+    'export-edit-payload': vouchers('exportVoucherEditPayloadCommand'),
+    list: vouchers('listVouchersCommand'),
+    entries: vouchers('getVoucherEntriesCommand'),
+    swap: vouchers('swapVoucherPositionsCommand'),
+    renumber: vouchers('renumberVoucherNumbersCommand'),
+    batch: vouchers('voucherBatchActionCommand'),
+  },
+  'initial-balance': {
+    list: initialBalances('listInitialBalancesCommand'),
+    save: initialBalances('saveInitialBalancesCommand'),
+  },
+  period: {
+    status: periods('getPeriodStatusCommand'),
+    close: periods('closePeriodCommand'),
+    reopen: periods('reopenPeriodCommand'),
+  },
+  'carry-forward': {
+    rules: periods('listCarryForwardRulesCommand'),
+    save: periods('saveCarryForwardRulesCommand'),
+    preview: periods('previewCarryForwardCommand'),
+    execute: periods('executeCarryForwardCommand'),
+  },
+  settings: {
+    'system-get': settings('getSystemParamsCommand', NO_PAYLOAD),
+    'system-set': settings('setSystemParamCommand'),
+    'runtime-defaults-get': settings('getRuntimeDefaultsCommand', NO_PAYLOAD),
+    'preferences-get': settings('getUserPreferencesCommand', NO_PAYLOAD),
+    'preferences-set': settings('setUserPreferencesCommand'),
+    'diagnostics-status': settings('getDiagnosticsStatusCommand', NO_PAYLOAD),
+    'diagnostics-set-dir': settings('setDiagnosticsDirectoryCommand'),
+    'diagnostics-reset-dir': settings('resetDiagnosticsDirectoryCommand', NO_PAYLOAD),
+    'diagnostics-export': settings('exportDiagnosticsLogsCommand'),
+    'diagnostics-open-dir': settings('openDiagnosticsDirectoryCommand', NO_PAYLOAD),
+    'wallpaper-status': settings('getWallpaperStateCommand', NO_PAYLOAD),
+    'wallpaper-login-status': settings('getLoginWallpaperStateCommand', NO_PAYLOAD),
+    'wallpaper-analyze': settings('analyzeWallpaperCommand'),
+    'wallpaper-apply': settings('applyWallpaperCommand'),
+    'wallpaper-restore': settings('restoreWallpaperCommand', NO_PAYLOAD),
+    'subject-template-get': templates('getSubjectTemplateCommand'),
+    'subject-template-reference': templates('getSubjectTemplateReferenceCommand'),
+    'subject-template-parse-import': templates('parseSubjectTemplateImportCommand'),
+    'subject-template-save': templates('saveSubjectTemplateCommand'),
+    'subject-template-import': templates('importSubjectTemplateCommand'),
+    'subject-template-download': templates('downloadSubjectTemplateCommand'),
+    'subject-template-clear': templates('clearSubjectTemplateCommand'),
+    'custom-template-list': templates('listCustomTemplatesCommand', NO_PAYLOAD),
+    'custom-template-get': templates('getCustomTemplateCommand'),
+    'custom-template-save': templates('saveCustomTemplateCommand'),
+    'custom-template-import': templates('importCustomTemplateCommand'),
+    'custom-template-clear-entries': templates('clearCustomTemplateEntriesCommand'),
+    'custom-template-delete': templates('deleteCustomTemplateCommand'),
+  },
+  print: {
+    prepare: printing('preparePrintCommand'),
+    status: printing('getPrintJobStatusCommand'),
+    model: printing('getPrintPreviewModelCommand'),
+    'update-settings': printing('updatePrintPreviewSettingsCommand'),
+    'open-preview': printing('openPrintPreviewCommand'),
+    print: printing('printPreparedJobCommand'),
+    'export-html': printing('exportPreparedJobHtmlCommand'),
+    'export-pdf': printing('exportPreparedJobPdfCommand'),
+    dispose: printing('disposePrintJobCommand'),
+  },
+  report: {
+    list: reporting('listReportsCommand'),
+    detail: reporting('getReportDetailCommand'),
+    generate: reporting('generateReportCommand'),
+    delete: reporting('deleteReportCommand'),
+    export: reporting('exportReportCommand'),
+    'export-batch': reporting('exportReportsBatchCommand'),
+    'export-tax-template': reporting('exportTaxTemplateCommand'),
+  },
+  book: {
+    'subject-balances': reporting('listSubjectBalancesCommand'),
+    'detail-ledger': reporting('getDetailLedgerCommand'),
+    journal: reporting('getJournalCommand'),
+    'aux-balances': reporting('getAuxiliaryBalancesCommand'),
+    'aux-detail': reporting('getAuxiliaryDetailCommand'),
+    export: reporting('exportBookQueryCommand'),
+  },
+  backup: {
+    create: backups('createBackupCommand'),
+    list: backups('listBackupsCommand'),
+    validate: backups('validateBackupCommand'),
+    import: backups('importBackupCommand'),
+    delete: backups('deleteBackupCommand'),
+    restore: backups('restoreBackupCommand'),
+  },
+  archive: {
+    export: archives('exportArchiveCommand'),
+    list: archives('listArchivesCommand'),
+    validate: archives('validateArchiveCommand'),
+    delete: archives('deleteArchiveCommand'),
+    manifest: archives('getArchiveManifestCommand'),
+  },
+  evoucher: {
+    link: electronicVouchers('linkElectronicVoucherCommand'),
+    import: electronicVouchers('importElectronicVoucherCommand'),
+    list: electronicVouchers('listElectronicVouchersCommand'),
+    verify: electronicVouchers('verifyElectronicVoucherCommand'),
+    parse: electronicVouchers('parseElectronicVoucherCommand'),
+    convert: electronicVouchers('convertElectronicVoucherCommand'),
+  },
+}
+
+/** Signing in and out changes the session file, which belongs to the command line alone. */
+function session(name: 'login' | 'logout' | 'whoami'): CliHandler {
+  return async (call) => (await import('./sessionCommands.ts'))[name](call)
+}

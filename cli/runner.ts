@@ -1,0 +1,68 @@
+import { createErrorResult } from '../main/commands/result.ts'
+import type { CommandResult } from '../main/commands/types.ts'
+import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
+import { normalizeCliCommandTokens } from './commandAliases.ts'
+import { executeCliCommand } from './executor.ts'
+import { getExitCodeForResult } from './exitCode.ts'
+import { takeHandedToken } from './handedToken.ts'
+import { printCommandResult, writeLine } from './output.ts'
+import { type CliOutputMode, parseCliArgs } from './parse.ts'
+import { resolveCliPayloadWithWarnings } from './payload.ts'
+import type { PayloadWarning } from './payloadDecoding.ts'
+import { detectInteractiveTerminalState, shouldEnterInteractiveShell } from './terminalState.ts'
+
+/** Runs a command line, or the shell where somebody sits before it without having typed a command. */
+export async function runCli(runtime: RuntimeContext, argv: readonly string[]): Promise<number> {
+  if (!shouldEnterInteractiveShell(argv, detectInteractiveTerminalState())) return runCliBatch(runtime, argv)
+  const { runInteractiveCli } = await import('./interactive.ts')
+  return runInteractiveCli(runtime)
+}
+
+/** Runs one command, prints its result and answers the exit code. Failures of the command are results too. */
+export async function runCliBatch(runtime: RuntimeContext, argv: readonly string[]): Promise<number> {
+  const printing: Printing = { outputMode: 'json', warnings: [] }
+  const answer = isHelpRequest(argv) ? showHelp(argv, printing) : runCommand(runtime, argv, printing)
+  const result = await answer.catch(createErrorResult)
+  for (const { message } of printing.warnings) await writeLine(process.stderr, message)
+  await printCommandResult(result, printing.outputMode)
+  return getExitCodeForResult(result)
+}
+
+/** Help is given whatever else was typed, and needs no books. */
+export function isHelpRequest(argv: readonly string[]): boolean {
+  return argv.length === 0 || argv.includes('--help')
+}
+
+/** What is known of the printing so far: a failure is printed the way that was reached before it. */
+interface Printing {
+  outputMode: CliOutputMode
+  warnings: PayloadWarning[]
+}
+
+async function showHelp(argv: readonly string[], printing: Printing): Promise<CommandResult> {
+  const { answerHelp, parseHelpOutputPath } = await import('./help.ts')
+  const outputPath = parseHelpOutputPath(argv)
+  if (argv.includes('--pretty')) printing.outputMode = 'pretty'
+  return answerHelp({ showAll: argv.includes('--all'), outputPath, outputMode: printing.outputMode })
+}
+
+async function runCommand(
+  runtime: RuntimeContext,
+  argv: readonly string[],
+  printing: Printing,
+): Promise<CommandResult> {
+  const handedToken = takeHandedToken()
+  const { domain, action, token = handedToken, ...args } = parseCliArgs(normalizeCliCommandTokens(argv))
+  printing.outputMode = args.outputMode
+  const { payload, warnings } = await resolveCliPayloadWithWarnings({
+    ...args,
+    ...(args.payloadStdin && (await readStdin())),
+  })
+  printing.warnings = warnings
+  return executeCliCommand(runtime, { domain, action, token, payload, outputMode: args.outputMode })
+}
+
+async function readStdin() {
+  const { readStdinPayload } = await import('./stdinPayload.ts')
+  return readStdinPayload()
+}

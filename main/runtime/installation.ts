@@ -1,0 +1,19 @@
+import { dirname, join, resolve } from 'node:path'
+
+/** Only development runs the sources as they are. */
+export const isDevelopmentRun = !import.meta.env?.PROD
+
+/** The folder of the application, found from the entry that this process runs. */
+export function findInstallFolder(): string {
+  return resolve(dirname(process.argv[1]!), isDevelopmentRun ? '..' : '../..')
+}
+
+/** The file with which users start the desktop application. */
+export function findExecutable(): string {
+  return join(findInstallFolder(), 'bin', 'zelk-accounting')
+}
+
+/** The script that this file runs. */
+export function findDesktopEntry(executablePath: string): string {
+  return resolve(dirname(executablePath), '../build/main/start.js')
+}

@@ -1,0 +1,22 @@
+import { join } from 'node:path'
+import { mainBridgeScript } from '../../bridge/mainBridge.ts'
+import { printPreviewBridgeScript } from '../../bridge/printPreviewBridge.ts'
+import { createChromiumPlatform } from '../../platform/chromium/chromiumPlatform.ts'
+import type { Platform } from '../../platform/platform.ts'
+import { findExecutable, findInstallFolder, isDevelopmentRun } from '../runtime/installation.ts'
+import { createNodeRuntimeContext } from '../runtime/runtimeContext.ts'
+
+/** The real desktop. It starts a browser with the first window or dialog, so that a command without one needs none. */
+export function createPlatform(): Platform {
+  const { appDataPath, documentsPath } = createNodeRuntimeContext()
+  return createChromiumPlatform({
+    title: 'Zelk Accounting',
+    uiFolder: join(findInstallFolder(), 'build', 'ui'),
+    bridges: { main: mainBridgeScript, printPreview: printPreviewBridgeScript },
+    appData: appDataPath,
+    documents: documentsPath,
+    executable: findExecutable(),
+    isDevelopment: isDevelopmentRun,
+    isPackaged: !isDevelopmentRun,
+  })
+}
