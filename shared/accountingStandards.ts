@@ -39,6 +39,16 @@ export const ALLOWED_CATEGORIES: Record<StandardType, readonly SubjectCategory[]
   npo: ['asset', 'liability', 'net_assets', 'income', 'expense'],
 }
 
+/** The order for the subjects of a ledger; without a ledger it is that of the enterprise standard. */
+export function getSubjectCategoryOrder(standardType: string | null | undefined): readonly SubjectCategory[] {
+  return ALLOWED_CATEGORIES[standardType === 'npo' ? 'npo' : 'enterprise']
+}
+
+/** The place of a category in a tree of subjects. No subject has such a code. */
+export function getSubjectCategoryNodeCode(category: string): string {
+  return `__category__${category}`
+}
+
 export interface CategoryOption {
   value: SubjectCategory
   label: string

@@ -1,8 +1,10 @@
 import type { RequestGroup, RequestOperation } from './ipc.ts'
 import type { AuditLogRequests } from './requests/auditLog.ts'
 import type { AuthRequests } from './requests/auth.ts'
+import type { AuxiliaryRequests } from './requests/auxiliary.ts'
 import type { LedgerRequests } from './requests/ledger.ts'
 import type { SettingsRequests } from './requests/settings.ts'
+import type { SubjectRequests } from './requests/subject.ts'
 
 type Operation = (...args: never[]) => Promise<unknown>
 
@@ -23,8 +25,8 @@ type Untyped<Group extends RequestGroup> = Record<
 export interface Api {
   auth: Exactly<'auth', AuthRequests>
   ledger: Exactly<'ledger', LedgerRequests>
-  subject: Untyped<'subject'>
-  auxiliary: Untyped<'auxiliary'>
+  subject: Exactly<'subject', SubjectRequests>
+  auxiliary: Exactly<'auxiliary', AuxiliaryRequests>
   cashFlow: Untyped<'cashFlow'>
   carryForward: Untyped<'carryForward'>
   voucher: Untyped<'voucher'>

@@ -1,0 +1,50 @@
+import type { DatabaseSync } from 'node:sqlite'
+import { CommandError } from '../../commands/commandError.ts'
+import { nestedTransaction } from '../nestedTransaction.ts'
+import type { StoredSubject } from './subjectChart.ts'
+
+/**
+ * What may still name a subject's code; the schema does not look. The vouchers come last, because all their
+ * entries have to be read. The deleted ones count: they can be restored.
+ */
+const USES: [condition: string, message: string][] = [
+  [
+    'SELECT 1 FROM subjects WHERE ledger_id = :ledgerId AND parent_code = :code',
+    '该科目存在下级科目，无法删除',
+  ],
+  [
+    'SELECT 1 FROM initial_balances WHERE ledger_id = :ledgerId AND subject_code = :code',
+    '该科目已有期初余额，无法删除',
+  ],
+  [
+    `SELECT 1 FROM cash_flow_mappings
+     WHERE ledger_id = :ledgerId AND :code IN (subject_code, counterpart_subject_code)`,
+    '该科目已被现金流量匹配规则使用，无法删除',
+  ],
+  [
+    'SELECT 1 FROM pl_carry_forward_rules WHERE ledger_id = :ledgerId AND to_subject_code = :code',
+    '该科目是损益结转的目标科目，无法删除',
+  ],
+  [
+    `SELECT 1 FROM voucher_entries WHERE subject_code = :code
+       AND (SELECT ledger_id FROM vouchers WHERE id = voucher_id) = :ledgerId`,
+    '该科目已被凭证使用（含已删除的凭证），无法删除',
+  ],
+]
+
+/** Removes a subject that nothing in its ledger names, together with the rule by which it was closed. */
+export function deleteSubject(db: DatabaseSync, subject: StoredSubject): void {
+  const { id, ledger_id: ledgerId, code } = subject
+  if (subject.is_system === 1) throw new Error('系统科目不可删除')
+  nestedTransaction(db, () => {
+    for (const [condition, message] of USES) {
+      const isUsed = db.prepare(`${condition} LIMIT 1`).get({ ledgerId, code })
+      if (isUsed) throw new CommandError('CONFLICT', message, { subjectId: id, code }, 6)
+    }
+    db.prepare('DELETE FROM pl_carry_forward_rules WHERE ledger_id = ? AND from_subject_code = ?').run(
+      ledgerId,
+      code,
+    )
+    db.prepare('DELETE FROM subjects WHERE id = ?').run(id)
+  })
+}
