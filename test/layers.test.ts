@@ -74,7 +74,7 @@ const LAYERS: [path: string, mayImport: string[]][] = [
     ],
   ],
   ['main/startup/', ['main/', 'cli/', 'platform/', 'bridge/', 'shared/']],
-  ['main/', ['main/', 'cli/', 'platform/', 'shared/']],
+  ['main/', ['main/', 'bridge/', 'cli/', 'platform/', 'shared/']],
   ['bridge/', ['shared/']],
   ['renderer/state/', ['bridge/', 'shared/']],
   ['renderer/ui/', ['renderer/state/', 'bridge/', 'shared/']],
