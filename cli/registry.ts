@@ -6,7 +6,8 @@ const users = commandsOf(() => import('../main/commands/authCommands.ts'))
 const auditLog = commandsOf(() => import('../main/commands/auditLogCommands.ts'))
 const templates = commandsOf(() => import('../main/commands/templateCommands.ts'))
 const ledgers = commandsOf(() => import('../main/commands/ledgerCommands.ts'))
-const accounts = notBuilt
+const accounts = commandsOf(() => import('../main/commands/accountCommands.ts'))
+const cashFlow = notBuilt
 const vouchers = notBuilt
 const initialBalances = notBuilt
 const periods = notBuilt
@@ -57,11 +58,11 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
     delete: accounts('deleteAuxiliaryItemCommand'),
   },
   cashflow: {
-    items: accounts('listCashFlowItemsCommand'),
-    list: accounts('listCashFlowMappingsCommand'),
-    create: accounts('createCashFlowMappingCommand'),
-    update: accounts('updateCashFlowMappingCommand'),
-    delete: accounts('deleteCashFlowMappingCommand'),
+    items: cashFlow('listCashFlowItemsCommand'),
+    list: cashFlow('listCashFlowMappingsCommand'),
+    create: cashFlow('createCashFlowMappingCommand'),
+    update: cashFlow('updateCashFlowMappingCommand'),
+    delete: cashFlow('deleteCashFlowMappingCommand'),
   },
   voucher: {
     'next-number': vouchers('getNextVoucherNumberCommand'),
