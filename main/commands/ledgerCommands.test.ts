@@ -286,6 +286,10 @@ test('only a ledger without business data changes its standard', async () => {
     INSERT INTO initial_balances (ledger_id, period, subject_code) VALUES (${ledgerId}, '2026-01', '1001')`)
   const { ledger, subjectCount } = await runCommand(admin, commands.applyLedgerTemplateCommand, apply)
   expect([ledger.standard_type, subjectCount]).toEqual(['npo', 74])
+  expect(lastLog()).toMatchObject({
+    action: 'apply_standard_template',
+    details: { subjectCount: 74, before: { standard_type: 'enterprise' }, after: { standard_type: 'npo' } },
+  })
   expect(list(`SELECT COUNT(*) FROM subjects WHERE code = '100201'`)).toEqual(['0'])
   expect(list('SELECT is_system, COUNT(*) FROM cash_flow_items GROUP BY is_system')).toEqual(['0 1', '1 20'])
   expect(list('SELECT DISTINCT to_subject_code FROM pl_carry_forward_rules ORDER BY 1')).toEqual([

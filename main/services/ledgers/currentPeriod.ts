@@ -14,7 +14,7 @@ export function moveCurrentPeriod(db: DatabaseSync, ledgerId: number, period: st
 /**
  * The opening balances go along: the books look for them at the start and in January of each later year, where
  * the closing of December would have carried them. Nothing was booked before the old start, so they are the same
- * in every one of these months.
+ * in every one of these months. Should damaged books hold a balance there already, both stay where they are.
  */
 function moveStartBack(
   db: DatabaseSync,
