@@ -61,6 +61,12 @@ export function CloseConfirmation() {
     else finish('cancel')
   }
 
+  /** The second click of a double click must not answer the question that the first one has brought up. */
+  function goOn(clickCount: number) {
+    if (form.kind === 'edits') setDiscarding(true)
+    else if (clickCount <= 1) finish('confirm')
+  }
+
   function visit(edit: ListedEdit) {
     isJumping.current = true
     finish('cancel')
@@ -110,7 +116,7 @@ export function CloseConfirmation() {
             {form.onward && (
               <Button
                 kind={form.kind === 'leave' ? 'primary' : form.kind === 'discard' ? 'danger' : 'dangerPlain'}
-                onClick={() => (form.kind === 'edits' ? setDiscarding(true) : finish('confirm'))}
+                onClick={(event) => goOn(event.detail)}
               >
                 {form.onward}
               </Button>

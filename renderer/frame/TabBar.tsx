@@ -17,6 +17,9 @@ export function TabBar() {
       <div
         role="tablist"
         aria-label="工作标签"
+        onWheel={(event) => {
+          event.currentTarget.scrollLeft += event.deltaY
+        }}
         className="flex min-w-0 items-end overflow-x-auto [scrollbar-width:none]"
       >
         {tabs.map((tab) => (
