@@ -7,7 +7,7 @@ import type { StoredSubject } from './subjectChart.ts'
  * What may still name a subject's code; the schema does not look. The vouchers come last, because all their
  * entries have to be read. The deleted ones count: they can be restored.
  */
-const USES: [condition: string, message: string][] = [
+const USES: [query: string, message: string][] = [
   [
     'SELECT 1 FROM subjects WHERE ledger_id = :ledgerId AND parent_code = :code',
     '该科目存在下级科目，无法删除',
@@ -37,8 +37,8 @@ export function deleteSubject(db: DatabaseSync, subject: StoredSubject): void {
   const { id, ledger_id: ledgerId, code } = subject
   if (subject.is_system === 1) throw new Error('系统科目不可删除')
   nestedTransaction(db, () => {
-    for (const [condition, message] of USES) {
-      const isUsed = db.prepare(`${condition} LIMIT 1`).get({ ledgerId, code })
+    for (const [query, message] of USES) {
+      const isUsed = db.prepare(`${query} LIMIT 1`).get({ ledgerId, code })
       if (isUsed) throw new CommandError('CONFLICT', message, { subjectId: id, code }, 6)
     }
     db.prepare('DELETE FROM pl_carry_forward_rules WHERE ledger_id = ? AND from_subject_code = ?').run(
