@@ -1,4 +1,4 @@
-import { amountText } from './amountText.ts'
+import { amountText } from '../../shared/money.ts'
 
 /** An amount in cents, with two decimals. Nothing is faint, so that the eye finds what moved. */
 export function Amount({ cents, grouped = true }: { cents: number; grouped?: boolean }) {

@@ -1,5 +1,5 @@
+export { amountText } from '../../shared/money.ts'
 export { Amount } from './Amount.tsx'
-export { amountText } from './amountText.ts'
 export { Badge, type BadgeTone } from './Badge.tsx'
 export { Button, type ButtonKind, type ButtonProps, IconButton } from './Button.tsx'
 export { Checkbox } from './Checkbox.tsx'

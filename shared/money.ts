@@ -1,0 +1,26 @@
+/** Money is counted in whole cents: fractions of binary numbers lose some. */
+
+/** No single amount is larger, so that the sums over a whole ledger stay exact too. */
+export const MAX_AMOUNT_CENTS = 9_999_999_999_999
+
+const AMOUNT_PATTERN = /^(\d+)(?:\.(\d{0,2}))?$/
+
+/** "12.5" is 1250, blank text 0. The label names the amount to the user when the text is none. */
+export function parseAmountToCents(text: string, label: string): number {
+  const trimmed = text.trim()
+  if (!trimmed) return 0
+  const match = AMOUNT_PATTERN.exec(trimmed)
+  if (!match) throw new Error(`${label}格式不正确，仅支持最多两位小数`)
+  const [, yuan = '', fraction = ''] = match
+  const cents = Number(yuan + fraction.padEnd(2, '0'))
+  if (cents > MAX_AMOUNT_CENTS) throw new Error(`${label}不得超过 ${amountText(MAX_AMOUNT_CENTS)} 元`)
+  return cents
+}
+
+/** Cents as yuan with two decimals: 1234567 is "12,345.67", or "12345.67" without grouping. */
+export function amountText(cents: number, { grouped = true }: { grouped?: boolean } = {}): string {
+  const digits = Math.abs(cents).toString().padStart(3, '0')
+  const yuan = digits.slice(0, -2)
+  const sign = cents < 0 ? '-' : ''
+  return `${sign}${grouped ? yuan.replace(/\B(?=(\d{3})+$)/g, ',') : yuan}.${digits.slice(-2)}`
+}
