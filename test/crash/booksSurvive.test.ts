@@ -1,0 +1,100 @@
+import { existsSync, mkdtempSync, readdirSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, onTestFinished, test } from 'vitest'
+import { closeDatabase, getDatabase, getDatabasePath } from '../../main/database/connection.ts'
+import { initializeDatabase } from '../../main/database/init.ts'
+import {
+  clearRuntimeContext,
+  createNodeRuntimeContext,
+  setRuntimeContext,
+} from '../../main/runtime/runtimeContext.ts'
+import { FileOperationJournal } from '../../main/services/operations/fileOperationJournal.ts'
+import { startSecondProcess } from '../support/secondProcess.ts'
+
+/** How long the application is started and killed; CRASH_TEST_SECONDS=600 looks for the rare moments. */
+const SECONDS = Number(process.env.CRASH_TEST_SECONDS ?? 5)
+
+const KEEP_BOOKS = `
+  import { keepBooks } from './test/crash/bookkeeper.ts'
+  import { createNodeRuntimeContext, setRuntimeContext } from './main/runtime/runtimeContext.ts'
+  import { writeSync } from 'node:fs'
+  setRuntimeContext(createNodeRuntimeContext({ appDataPath: process.env.BOOKS_ROOT }))
+  ready()
+  keepBooks((done) => writeSync(1, done + '\\n'))`
+
+test(
+  'whenever the application is killed, what it had told is there and nothing else stops it',
+  async () => {
+    const appDataPath = realpathSync(mkdtempSync(join(tmpdir(), 'crash-test-')))
+    onTestFinished(() => {
+      closeDatabase()
+      clearRuntimeContext()
+      rmSync(appDataPath, { recursive: true })
+    })
+    setRuntimeContext(createNodeRuntimeContext({ appDataPath }))
+    const told: string[] = []
+    const hasImported = () => told.some((line) => line.startsWith('import'))
+    for (const end = Date.now() + SECONDS * 1000; Date.now() < end || !hasImported(); ) {
+      const application = startSecondProcess(KEEP_BOOKS, { BOOKS_ROOT: appDataPath })
+      await application.ready
+      await wait(Math.random() * 500)
+      await application.kill()
+      const output = await application.ended
+      told.push(...output.split('\n').slice(0, -1))
+      expect(told.filter((line) => !/^(voucher|import) [\w-]+$/.test(line))).toEqual([])
+
+      initializeDatabase({ initialAdminPassword: 'crash' })
+      expect(findFaults()).toEqual({ check: 'ok', halfVouchers: 0, unsettled: [], strays: [] })
+      const kept = new Set(listKept())
+      expect(told.filter((line) => !kept.has(line))).toEqual([])
+      closeDatabase()
+    }
+  },
+  SECONDS * 1000 + 30_000,
+)
+
+/** All vouchers and imports in the books, in the words in which the application tells them. */
+function listKept(): string[] {
+  const rows = getDatabase()
+    .prepare(
+      `SELECT 'voucher ' || voucher_number AS line FROM vouchers
+       UNION ALL SELECT 'import ' || target_id FROM operation_logs WHERE action = 'import'`,
+    )
+    .all()
+  return rows.map(({ line }) => line as string)
+}
+
+function findFaults() {
+  const db = getDatabase()
+  const { halfVouchers } = db
+    .prepare(
+      `SELECT count(*) AS halfVouchers FROM vouchers WHERE (
+         SELECT count(*) <> 2 OR sum(debit_amount) <> sum(credit_amount)
+         FROM voucher_entries WHERE voucher_id = vouchers.id)`,
+    )
+    .get()!
+  const journal = new FileOperationJournal(getDatabasePath())
+  const unsettled = journal.listUnsettled()
+  journal.close()
+  return {
+    check: db.prepare('PRAGMA quick_check').get()!.quick_check,
+    halfVouchers,
+    unsettled,
+    strays: listStrays(),
+  }
+}
+
+/** What interrupted work has left beside the books, and attachments of imports that never happened. */
+function listStrays(): string[] {
+  const folder = dirname(getDatabasePath())
+  const attachments = existsSync(join(folder, 'import-assets'))
+    ? readdirSync(join(folder, 'import-assets'))
+    : []
+  const kept = new Set(listKept())
+  return [
+    ...readdirSync(folder).filter((name) => /recovery|staging|incoming|operation-/.test(name)),
+    ...attachments.filter((operationId) => !kept.has(`import ${operationId}`)),
+  ]
+}
