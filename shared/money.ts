@@ -3,7 +3,7 @@
 /** No single amount is larger, so that the sums over a whole ledger stay exact too. */
 export const MAX_AMOUNT_CENTS = 9_999_999_999_999
 
-const AMOUNT_PATTERN = /^(\d+)(?:\.(\d{0,2}))?$/
+export const AMOUNT_PATTERN = /^(\d+)(?:\.(\d{0,2}))?$/
 
 /** "12.5" is 1250, blank text 0. The label names the amount to the user when the text is none. */
 export function parseAmountToCents(text: string, label: string): number {

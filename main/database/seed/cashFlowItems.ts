@@ -1,11 +1,6 @@
-export type CashFlowDirection = 'inflow' | 'outflow'
+import type { CashFlowItemRow } from '../../../shared/contracts/requests/cashFlow.ts'
 
-export interface CashFlowItemDefinition {
-  code: string
-  name: string
-  category: 'operating' | 'investing' | 'financing'
-  direction: CashFlowDirection
-}
+export type CashFlowItemDefinition = Omit<CashFlowItemRow, 'id'>
 
 /** The cash-flow items of every new ledger. The cash-flow statements add lines up by these codes. */
 export const DEFAULT_CASH_FLOW_ITEMS: readonly CashFlowItemDefinition[] = [

@@ -1,4 +1,4 @@
-import type { CashFlowDirection } from './cashFlowItems.ts'
+import type { CashFlowDirection } from '../../../shared/contracts/requests/cashFlow.ts'
 import { ENTERPRISE_SUBJECTS } from './enterpriseSubjects.ts'
 import { NPO_SUBJECTS } from './npoSubjects.ts'
 import type { StandardSubjectDefinition } from './standardSubject.ts'
