@@ -5,6 +5,7 @@ import type { AuxiliaryRequests } from './requests/auxiliary.ts'
 import type { LedgerRequests } from './requests/ledger.ts'
 import type { SettingsRequests } from './requests/settings.ts'
 import type { SubjectRequests } from './requests/subject.ts'
+import type { VoucherRequests } from './requests/voucher.ts'
 
 type Operation = (...args: never[]) => Promise<unknown>
 
@@ -29,7 +30,7 @@ export interface Api {
   auxiliary: Exactly<'auxiliary', AuxiliaryRequests>
   cashFlow: Untyped<'cashFlow'>
   carryForward: Untyped<'carryForward'>
-  voucher: Untyped<'voucher'>
+  voucher: Exactly<'voucher', VoucherRequests>
   initialBalance: Untyped<'initialBalance'>
   period: Untyped<'period'>
   settings: Exactly<'settings', SettingsRequests>
