@@ -34,7 +34,7 @@ test('a page keeps what is typed, its focus and its dialog while another tab sho
 })
 
 test('the Enter that takes a composed word is no command', async () => {
-  await page.keyboard.press('Escape')
+  await leaveDialog()
   await page.focus('[aria-label="凭证录入摘要"]')
   const keyboard = await page.createCDPSession()
   await keyboard.send('Input.imeSetComposition', { text: 'huokuan', selectionStart: 7, selectionEnd: 7 })
@@ -64,8 +64,7 @@ test('closing the window lists the unsaved edits, leads back to them, and waits 
   await ask(1)
   expect(await dialogText()).toContain('还有 2 项内容未保存')
   await press('前往处理')
-  await page.waitForFunction(() => document.activeElement?.getAttribute('name') === 'subject')
-  await page.keyboard.press('Escape')
+  await leaveDialog()
 
   await press('保存')
   await ask(2)
@@ -105,6 +104,13 @@ async function press(text: string) {
     text,
   )
   await (element as ElementHandle<HTMLElement>).click()
+}
+
+/** The dialog of the page: the focus is in its field, and Escape closes it. */
+async function leaveDialog() {
+  await page.waitForFunction(() => document.activeElement?.getAttribute('name') === 'subject')
+  await page.keyboard.press('Escape')
+  await page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
 }
 
 async function ask(id: number) {

@@ -6,7 +6,7 @@ export function Shade({ className }: { className: string }) {
   return (
     <Dialog.Backdrop
       onMouseDown={(event) => event.preventDefault()}
-      className={classes('fixed inset-0 bg-shade', className)}
+      className={classes('fixed inset-0 bg-shade data-closed:pointer-events-none', className)}
     />
   )
 }
