@@ -46,7 +46,7 @@ export interface VoucherEntryRow {
 }
 
 /** Amounts are texts in yuan with at most two decimals. An entry without any amount is left out. */
-export interface VoucherEntryPayload {
+export interface VoucherEntryInput {
   summary: string
   subjectCode: string
   debitAmount: string
@@ -65,7 +65,7 @@ export interface SaveVoucherPayload {
   /** The electronic voucher that this one is made from, with the fingerprint that its pre-fill carried. */
   sourceRecordId?: number
   sourceFingerprint?: string
-  entries: VoucherEntryPayload[]
+  entries: VoucherEntryInput[]
 }
 
 /** Replaces the date and all entries; word and number stay. */
@@ -73,7 +73,7 @@ export interface UpdateVoucherPayload {
   voucherId: number
   ledgerId: number
   voucherDate: string
-  entries: VoucherEntryPayload[]
+  entries: VoucherEntryInput[]
 }
 
 export interface SavedVoucher {
