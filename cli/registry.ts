@@ -7,9 +7,9 @@ const auditLog = commandsOf(() => import('../main/commands/auditLogCommands.ts')
 const templates = commandsOf(() => import('../main/commands/templateCommands.ts'))
 const ledgers = commandsOf(() => import('../main/commands/ledgerCommands.ts'))
 const accounts = commandsOf(() => import('../main/commands/accountCommands.ts'))
-const cashFlow = notBuilt
+const cashFlow = commandsOf(() => import('../main/commands/cashFlowCommands.ts'))
 const vouchers = notBuilt
-const initialBalances = notBuilt
+const initialBalances = commandsOf(() => import('../main/commands/initialBalanceCommands.ts'))
 const periods = notBuilt
 const settings = notBuilt
 const printing = notBuilt

@@ -19,6 +19,16 @@ export function toPeriod(year: number, month: number): string {
   return `${String(year).padStart(4, '0')}-${String(month).padStart(2, '0')}`
 }
 
+/**
+ * The first month of a ledger's books in a year, where its opening balances stand: the start of the ledger, and
+ * January from then on. Null for years before the start.
+ */
+export function getStartPeriodForYear(startPeriod: string, year: number): string | null {
+  const startYear = Number(startPeriod.slice(0, 4))
+  if (year === startYear) return startPeriod
+  return year > startYear ? toPeriod(year, 1) : null
+}
+
 /** The first and the last day of a period, "YYYY-MM-DD"; null for any other text. */
 export function getPeriodDateRange(period: string): { min: string; max: string } | null {
   if (!isPeriod(period)) return null

@@ -90,7 +90,7 @@ export function normalizeDeleteAuxiliaryItemPayload(payload: unknown): { id: num
   return { id: normalizePositiveInteger(fields.id, 'id', '缺少 id') }
 }
 
-function readLedgerId(fields: Record<string, unknown>): number {
+export function readLedgerId(fields: Record<string, unknown>): number {
   return normalizePositiveInteger(fields.ledgerId, 'ledgerId', '缺少账套 ledgerId')
 }
 

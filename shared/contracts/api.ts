@@ -2,6 +2,8 @@ import type { RequestGroup, RequestOperation } from './ipc.ts'
 import type { AuditLogRequests } from './requests/auditLog.ts'
 import type { AuthRequests } from './requests/auth.ts'
 import type { AuxiliaryRequests } from './requests/auxiliary.ts'
+import type { CashFlowRequests } from './requests/cashFlow.ts'
+import type { InitialBalanceRequests } from './requests/initialBalance.ts'
 import type { LedgerRequests } from './requests/ledger.ts'
 import type { SettingsRequests } from './requests/settings.ts'
 import type { SubjectRequests } from './requests/subject.ts'
@@ -28,10 +30,10 @@ export interface Api {
   ledger: Exactly<'ledger', LedgerRequests>
   subject: Exactly<'subject', SubjectRequests>
   auxiliary: Exactly<'auxiliary', AuxiliaryRequests>
-  cashFlow: Untyped<'cashFlow'>
+  cashFlow: Exactly<'cashFlow', CashFlowRequests>
   carryForward: Untyped<'carryForward'>
   voucher: Exactly<'voucher', VoucherRequests>
-  initialBalance: Untyped<'initialBalance'>
+  initialBalance: Exactly<'initialBalance', InitialBalanceRequests>
   period: Untyped<'period'>
   settings: Exactly<'settings', SettingsRequests>
   auditLog: Exactly<'auditLog', AuditLogRequests>

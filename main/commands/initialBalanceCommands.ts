@@ -1,0 +1,37 @@
+import type { InitialBalanceRow } from '../../shared/contracts/requests/initialBalance.ts'
+import { listInitialBalances, saveInitialBalances } from '../services/accounts/initialBalance.ts'
+import { withAuditedCommandResult } from './auditedResult.ts'
+import { requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
+import {
+  normalizeListInitialBalancesPayload,
+  normalizeSaveInitialBalancesPayload,
+} from './initialBalancePayloads.ts'
+import { appendActorOperationLog } from './operationLog.ts'
+import { withCommandResult } from './result.ts'
+import type { Command } from './types.ts'
+
+export const listInitialBalancesCommand: Command<InitialBalanceRow[]> = (context, payload) =>
+  withCommandResult(context, () => {
+    const { ledgerId, period } = normalizeListInitialBalancesPayload(payload)
+    requireCommandPermission(context.actor, 'ledger_settings')
+    requireCommandLedgerAccess(context.db, context.actor, ledgerId)
+    return listInitialBalances(context.db, ledgerId, period)
+  })
+
+export const saveInitialBalancesCommand: Command<{ ledgerId: number; period: string }> = (context, payload) =>
+  withAuditedCommandResult(context, () => {
+    const balances = normalizeSaveInitialBalancesPayload(payload)
+    const { ledgerId, period, entries } = balances
+    requireCommandPermission(context.actor, 'ledger_settings')
+    requireCommandLedgerAccess(context.db, context.actor, ledgerId)
+    saveInitialBalances(context.db, balances)
+    appendActorOperationLog(context, {
+      ledgerId,
+      module: 'initial_balance',
+      action: 'save',
+      targetType: 'initial_balance',
+      targetId: `${ledgerId}:${period}`,
+      details: { period, entryCount: entries.length },
+    })
+    return { ledgerId, period }
+  })

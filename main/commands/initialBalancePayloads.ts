@@ -1,0 +1,34 @@
+import type { InitialBalanceInput } from '../services/accounts/initialBalance.ts'
+import { normalizeCodeLikeField, readLedgerId } from './accountPayloads.ts'
+import { CommandError } from './commandError.ts'
+import { asCommandPayloadRecord, normalizeAmountText, normalizeStringField } from './payloadNormalizers.ts'
+
+export function normalizeListInitialBalancesPayload(payload: unknown) {
+  return readPlace(asCommandPayloadRecord(payload, '查询期初余额 payload 格式不正确'))
+}
+
+export function normalizeSaveInitialBalancesPayload(payload: unknown) {
+  const fields = asCommandPayloadRecord(payload, '保存期初余额 payload 格式不正确')
+  const place = readPlace(fields)
+  if (!Array.isArray(fields.entries)) {
+    throw new CommandError('VALIDATION_ERROR', 'entries 必须为数组', { field: 'entries' }, 2)
+  }
+  return { ...place, entries: fields.entries.map(readEntry) }
+}
+
+function readPlace(fields: Record<string, unknown>): { ledgerId: number; period: string } {
+  return {
+    ledgerId: readLedgerId(fields),
+    period: normalizeStringField(fields.period, 'period', '缺少会计期间 period'),
+  }
+}
+
+function readEntry(entry: unknown, index: number): InitialBalanceInput {
+  const row = index + 1
+  const fields = asCommandPayloadRecord(entry, `第 ${row} 行期初余额格式不正确`, { row })
+  return {
+    subjectCode: normalizeCodeLikeField(fields.subjectCode, 'subjectCode'),
+    debitAmount: normalizeAmountText(fields.debitAmount ?? fields.debit, 'debitAmount'),
+    creditAmount: normalizeAmountText(fields.creditAmount ?? fields.credit, 'creditAmount'),
+  }
+}
