@@ -73,6 +73,7 @@ p.note.bad { color: var(--bad); }
 .bar button, nav button { display: flex; align-items: center; gap: 8px; }
 .bar :is(label, .type) { color: var(--muted); }
 .bar input { flex: 1; }
+.type:empty { display: none; }
 .path { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; color: var(--muted); }
 .middle { display: flex; flex: 1; gap: 12px; min-height: 0; }
 nav { display: flex; flex: none; flex-direction: column; gap: 4px; width: 128px; }
@@ -96,7 +97,7 @@ nav button { border-color: transparent; color: var(--muted); padding: 0 8px; }
 .row span:last-child { text-align: right; }
 .name { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .row.head {
-  flex: none; overflow: hidden; scrollbar-gutter: stable;
+  position: sticky; top: 0; z-index: 1;
   background: var(--ground); font-weight: 600; font-size: 13px;
 }
 .row.head > :first-child { grid-column: span 2; }

@@ -21,26 +21,15 @@ export type FileList = ReturnType<typeof createFileList>
 export function createFileList(kit: PageKit, events: FileListEvents) {
   const rowHeight = 32
   const collator = new Intl.Collator('zh-CN', { numeric: true })
-  const track = kit.build('div', { class: 'track' })
-  const scroller = kit.build(
+  const head = kit.build(
     'div',
-    { class: 'rows', role: 'listbox', id: 'list', 'aria-label': '文件列表' },
-    track,
+    { class: 'row head' },
+    ...['名称', '修改时间', '大小'].map((title) => kit.build('span', {}, title)),
   )
+  const track = kit.build('div', { class: 'track', role: 'listbox', id: 'list', 'aria-label': '文件列表' })
+  const scroller = kit.build('div', { class: 'rows' }, head, track)
   const empty = kit.build('p', { class: 'empty' })
-  const element = kit.build(
-    'div',
-    { class: 'list' },
-    kit.build(
-      'div',
-      { class: 'row head' },
-      kit.build('span', {}, '名称'),
-      kit.build('span', {}, '修改时间'),
-      kit.build('span', {}, '大小'),
-    ),
-    scroller,
-    empty,
-  )
+  const element = kit.build('div', { class: 'list' }, scroller, empty)
   let folder = ''
   let rows: FileRow[] = []
   let active = -1
@@ -134,7 +123,7 @@ export function createFileList(kit: PageKit, events: FileListEvents) {
     active = Math.min(index, rows.length - 1)
     const top = active * rowHeight
     if (active >= 0 && top < scroller.scrollTop) scroller.scrollTop = top
-    const bottom = top + rowHeight - scroller.clientHeight
+    const bottom = top + 2 * rowHeight - scroller.clientHeight
     if (active >= 0 && bottom > scroller.scrollTop) scroller.scrollTop = bottom
     draw()
     return rows[active]
@@ -148,7 +137,7 @@ export function createFileList(kit: PageKit, events: FileListEvents) {
   }
 
   function rowOf(event: Event): FileRow | undefined {
-    const row = (event.target as Element).closest<HTMLElement>('.row')
+    const row = (event.target as Element).closest<HTMLElement>('.track .row')
     return row ? rows[Number(row.dataset.index)] : undefined
   }
 
@@ -174,6 +163,6 @@ export function createFileList(kit: PageKit, events: FileListEvents) {
     find,
     activeIndex: () => active,
     activeRow: () => rows[active],
-    pageSize: () => Math.max(1, Math.floor(scroller.clientHeight / rowHeight) - 1),
+    pageSize: () => Math.max(1, Math.floor(scroller.clientHeight / rowHeight) - 2),
   }
 }
