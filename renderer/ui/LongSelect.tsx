@@ -21,6 +21,8 @@ export function LongSelect<Value extends string | number>({
   'aria-label': label,
 }: SelectProps<Value>) {
   const [isOpen, setOpen] = useState(false)
+  // Held here, since the kit would search a closed list for the text of the chosen option.
+  const [query, setQuery] = useState('')
   const scrollTo = useRef<(index: number) => void>(null)
   return (
     <Combobox.Root<SelectOption<Value>>
@@ -34,6 +36,8 @@ export function LongSelect<Value extends string | number>({
       onValueChange={(option) => option && onValueChange(option.value)}
       open={isOpen}
       onOpenChange={setOpen}
+      inputValue={query}
+      onInputValueChange={(text, { reason }) => setQuery(reason === 'input-change' ? text : '')}
       onItemHighlighted={(_, { reason, index }) => reason === 'keyboard' && scrollTo.current?.(index)}
       disabled={disabled}
       name={name}

@@ -43,6 +43,8 @@ function ShortSelect<Value extends string | number>({
   className,
   'aria-label': label,
 }: SelectProps<Value>) {
+  // The kit takes the empty text for no choice; here it is a choice like any other, such as "all".
+  const chosen = options.find((option) => option.value === value)
   return (
     <Kit.Root<Value>
       items={options}
@@ -57,7 +59,7 @@ function ShortSelect<Value extends string | number>({
         aria-invalid={invalid || undefined}
         className={classes(SELECT_CLASSES, className)}
       >
-        <Kit.Value placeholder={placeholder} className="truncate data-placeholder:text-faint" />
+        <span className={classes('truncate', !chosen && 'text-faint')}>{chosen?.label ?? placeholder}</span>
         <ChevronDown size={16} className="shrink-0 text-muted" aria-hidden />
       </Kit.Trigger>
       <Kit.Portal>
