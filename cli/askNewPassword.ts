@@ -1,31 +1,37 @@
-import { createInterface, type Interface } from 'node:readline/promises'
+import { createInterface } from 'node:readline'
 import { Writable } from 'node:stream'
 
-/** Asks at the terminal, on standard error and without showing what is typed; null when the user gives up. */
-export async function askNewPassword(introduction: string): Promise<string | null> {
+/** Where the user types, and where the questions appear. Standard output stays clean for results. */
+const TERMINAL = {
+  input: process.stdin as NodeJS.ReadableStream,
+  output: process.stderr as NodeJS.WritableStream,
+}
+
+/** Asks twice, without showing what is typed; null when the user gives up. */
+export async function askNewPassword(
+  introduction: string,
+  { input, output } = TERMINAL,
+): Promise<string | null> {
+  // Typed text is echoed to the reader's own output, which leads nowhere.
   const nowhere = new Writable({ write: (_chunk, _encoding, done) => done() })
-  const reader = createInterface({ input: process.stdin, output: nowhere, terminal: true })
-  const givenUp = new Promise<null>((resolve) => reader.once('close', () => resolve(null)))
+  const reader = createInterface({ input, output: nowhere, terminal: true, historySize: 0 })
+  const lines = reader[Symbol.asyncIterator]()
+  const ask = async (question: string) => {
+    output.write(question)
+    const line = await lines.next()
+    output.write('\n')
+    return line.done ? null : line.value
+  }
   try {
-    console.error(introduction)
-    return await Promise.race([askTwice(reader), givenUp])
+    output.write(`${introduction}\n`)
+    for (;;) {
+      const password = await ask('新密码: ')
+      const repeated = password && (await ask('再次输入: '))
+      if (password === null || repeated === null) return null
+      if (password && password === repeated) return password
+      output.write(password ? '两次输入的密码不一致，请重新输入。\n' : '密码不能为空，请重新输入。\n')
+    }
   } finally {
     reader.close()
   }
-}
-
-async function askTwice(reader: Interface): Promise<string> {
-  for (;;) {
-    const password = await askHidden(reader, '新密码: ')
-    if (!password) console.error('密码不能为空，请重新输入。')
-    else if ((await askHidden(reader, '再次输入: ')) === password) return password
-    else console.error('两次输入的密码不一致，请重新输入。')
-  }
-}
-
-async function askHidden(reader: Interface, question: string): Promise<string> {
-  process.stderr.write(question)
-  const answer = await reader.question('')
-  process.stderr.write('\n')
-  return answer
 }
