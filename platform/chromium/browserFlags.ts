@@ -24,7 +24,6 @@ export function buildBrowserFlags({
     '--disable-component-update',
     '--disable-default-apps',
     '--disable-domain-reliability',
-    '--disable-extensions',
     '--disable-search-engine-choice-screen',
     '--disable-sync',
     '--hide-crash-restore-bubble',
@@ -37,6 +36,8 @@ export function buildBrowserFlags({
     // Every address of ours is answered before it reaches the network; all others end here.
     '--host-resolver-rules=MAP * ~NOTFOUND',
     '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
+    // Between a dialog of the start and the main window there is no window, and still work to do.
+    '--keep-alive-for-test',
     ...(headless ? ['--headless', '--hide-scrollbars', '--mute-audio'] : []),
     // Root has no sandbox; without the second flag the browser warns of it above every page.
     ...(isRoot ? ['--no-sandbox', '--test-type'] : []),

@@ -33,6 +33,12 @@ interface Message {
   error?: { message: string }
 }
 
+interface PendingCommand {
+  sessionId: string | undefined
+  resolve(result: unknown): void
+  reject(error: Error): void
+}
+
 /** Numbers of our own commands start above those that a second user of the pipe ever reaches. */
 const FIRST_ID = 1_000_000_000
 
@@ -41,7 +47,7 @@ const FIRST_ID = 1_000_000_000
  * the browser goes.
  */
 export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): BrowserPipe {
-  const pending = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>()
+  const pending = new Map<number, PendingCommand>()
   const events = new Map<string | undefined, Map<string, Listeners<[unknown]>>>()
   const shared = new Set<SharedPipe>()
   let nextId = FIRST_ID
@@ -55,7 +61,7 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
       for (const user of shared) user.onmessage?.(text)
       events.get(message.sessionId)?.get(message.method!)?.tell(message.params)
       if (message.method === 'Target.detachedFromTarget')
-        events.delete((message.params as { sessionId: string }).sessionId)
+        endSession((message.params as { sessionId: string }).sessionId)
       return
     }
     if (message.id < FIRST_ID) {
@@ -66,6 +72,16 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
     pending.delete(message.id)
     if (message.error) command?.reject(new Error(message.error.message))
     else command?.resolve(message.result)
+  }
+
+  /** A page that has gone answers nothing more. */
+  function endSession(sessionId: string): void {
+    events.delete(sessionId)
+    for (const [id, command] of pending) {
+      if (command.sessionId !== sessionId) continue
+      pending.delete(id)
+      command.reject(new Error('The page has closed'))
+    }
   }
 
   function end(): void {
@@ -87,7 +103,7 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
         if (!isOpen) return Promise.reject(new Error('The browser has closed'))
         const id = nextId++
         const answer = Promise.withResolvers<unknown>()
-        pending.set(id, answer)
+        pending.set(id, { sessionId, resolve: answer.resolve, reject: answer.reject })
         write(JSON.stringify({ id, method, params, sessionId }))
         return answer.promise
       }) as CDPSession['send'],

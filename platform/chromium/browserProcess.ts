@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { constants } from 'node:os'
 import type { Readable, Writable } from 'node:stream'
 import { createListeners } from '../listeners.ts'
 import { WindowsUnavailableError } from '../windowsUnavailableError.ts'
@@ -48,16 +49,18 @@ export async function startBrowser(
   const isRoot = process.getuid?.() === 0
   const flags = [...buildBrowserFlags({ profileFolder, headless, isRoot }), ...args]
   const opensFirstPage = firstPage !== undefined && !headless
-  const child = spawn(
-    executable,
-    [
-      '--remote-debugging-pipe',
-      ...flags,
-      ...(opensFirstPage ? listWindowFlags(firstPage) : ['--no-startup-window']),
-    ],
-    // In a group of its own, so that all helpers of the browser can be ended with it.
-    { detached: process.platform !== 'win32', stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
-  )
+  const children = new Set<ChildProcess>()
+  const spawnBrowser = (windowFlags: string[]): ChildProcess => {
+    // In a group of its own, so that all its helpers can be ended with it. With the pipe it also ends with us.
+    const spawned = spawn(executable, ['--remote-debugging-pipe', ...flags, ...windowFlags], {
+      detached: process.platform !== 'win32',
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    })
+    spawned.stderr!.resume()
+    children.add(spawned)
+    return spawned.once('exit', () => void children.delete(spawned))
+  }
+  const child = spawnBrowser(opensFirstPage ? listWindowFlags(firstPage) : ['--no-startup-window'])
   const lastWords = keepLastWords(child.stderr!)
   const pipe = openBrowserPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const { root } = pipe
@@ -69,18 +72,19 @@ export async function startBrowser(
   let isRunning = true
   let wasAsked = false
   const endAtOnce = () => {
-    killWithHelpers(child)
+    children.forEach(killWithHelpers)
     removeProfileFolder(profileFolder)
   }
   const afterExit = (code: number | null, signal: NodeJS.Signals | null) => {
     if (!isRunning) return
     isRunning = false
     process.off('exit', endAtOnce)
-    removeProfileFolder(profileFolder)
+    endAtOnce()
     pages.fail(new Error('The browser has closed'))
     gone.tell({ code, signal, wasAsked })
   }
   process.on('exit', endAtOnce)
+  endOnSignals()
   child.once('exit', afterExit)
   child.once('error', () => afterExit(null, null))
 
@@ -92,13 +96,15 @@ export async function startBrowser(
   async function openTarget(request: PageRequest): Promise<string> {
     if (firstTarget && request === firstPage) return firstTarget
     const opened = pages.expect(request.url)
+    opened.catch(() => {
+      // Whoever waits for the page learns of it.
+    })
     if (headless) {
       const { url, width, height } = request
       await root.send('Target.createTarget', { url, width, height, newWindow: true })
     } else {
-      // The running browser takes the window over from this second start, which ends at once.
-      const second = spawn(executable!, [...flags, ...listWindowFlags(request)], { stdio: 'ignore' })
-      second.once('error', (error) => pages.fail(error))
+      // The running browser takes the window over from this second start, which then ends.
+      spawnBrowser(listWindowFlags(request)).once('error', (error) => pages.fail(error))
     }
     return opened
   }
@@ -117,7 +123,8 @@ export async function startBrowser(
     async openPage(request) {
       const targetId = await openTarget(request)
       const session = await attach(targetId)
-      if (!headless && request !== firstPage) await placeWindow(session, request)
+      if (headless) await setPageSize(session, request)
+      else if (request !== firstPage) await placeWindow(session, request)
       return { targetId, session }
     },
     attach,
@@ -133,10 +140,30 @@ export async function startBrowser(
   }
 }
 
+/** Without a screen the browser still takes some of the height for a frame that nobody sees. */
+async function setPageSize(session: Session, { width, height }: PageRequest): Promise<void> {
+  const metrics = { width, height, deviceScaleFactor: 0, mobile: false }
+  await session.send('Emulation.setDeviceMetricsOverride', metrics)
+}
+
 /** A running browser gives a further window the size of the last one. */
 async function placeWindow(session: Session, { width, height, left, top }: PageRequest): Promise<void> {
   const { windowId } = await session.send('Browser.getWindowForTarget')
   await session.send('Browser.setWindowBounds', { windowId, bounds: { width, height, left, top } })
+}
+
+let endsOnSignals = false
+
+/** A process that a signal ends would leave the profile folder behind, unless it ends by its own hand. */
+function endOnSignals(): void {
+  if (endsOnSignals) return
+  endsOnSignals = true
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => {
+      // Whoever else listens decides what the signal means.
+      if (process.listenerCount(signal) === 1) process.exit(128 + constants.signals[signal])
+    })
+  }
 }
 
 function listWindowFlags({ url, width, height, left, top }: PageRequest): string[] {

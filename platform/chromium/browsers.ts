@@ -1,12 +1,13 @@
 import { type BrowserExit, type RunningBrowser, startBrowser } from './browserProcess.ts'
-import type { OpenedPage, PageRequest } from './internal.ts'
+import type { WindowPage } from './chromiumWindow.ts'
+import type { PageRequest } from './internal.ts'
 
 /** "screen" opens real windows; "hidden" lays pages out without one and needs no display. */
 export type BrowserKind = 'screen' | 'hidden'
 
 export interface Browsers {
   /** Starts the browser when it isn't running. */
-  openPage(kind: BrowserKind, request: PageRequest): Promise<OpenedPage & { browser: RunningBrowser }>
+  openPage(kind: BrowserKind, place: Omit<PageRequest, 'url'>): Promise<WindowPage>
   close(): Promise<void>
 }
 
@@ -16,10 +17,13 @@ export interface BrowsersOptions {
   afterGone(browser: RunningBrowser, exit: BrowserExit): void
   /** Shows nothing on the screen, for tests. */
   headless: boolean
+  /** Stands in a window's title bar until its page has loaded. */
+  title: string
 }
 
-export function createBrowsers({ prepare, afterGone, headless }: BrowsersOptions): Browsers {
+export function createBrowsers({ prepare, afterGone, headless, title }: BrowsersOptions): Browsers {
   const running = new Map<BrowserKind, Promise<RunningBrowser>>()
+  let pageCount = 0
 
   async function start(kind: BrowserKind, firstPage: PageRequest): Promise<RunningBrowser> {
     const browser = await startBrowser({ headless: headless || kind === 'hidden' }, firstPage)
@@ -31,21 +35,39 @@ export function createBrowsers({ prepare, afterGone, headless }: BrowsersOptions
     return browser
   }
 
+  function ensureRunning(kind: BrowserKind, firstPage: PageRequest): Promise<RunningBrowser> {
+    const current = running.get(kind)
+    if (current) return current
+    const starting = start(kind, firstPage)
+    running.set(kind, starting)
+    starting.catch(() => running.delete(kind))
+    return starting
+  }
+
   return {
-    async openPage(wanted, request) {
+    async openPage(wanted, place) {
       const kind = headless ? 'hidden' : wanted
-      let starting = running.get(kind)
-      if (!starting) {
-        starting = start(kind, request)
-        running.set(kind, starting)
-        starting.catch(() => running.delete(kind))
+      const request = { url: buildBlankAddress(kind, title, ++pageCount), ...place }
+      const browser = await ensureRunning(kind, request)
+      try {
+        return { ...(await browser.openPage(request)), browser }
+      } catch (error) {
+        if (browser.isRunning()) throw error
+        // It was just ending with its last window.
+        const next = await ensureRunning(kind, request)
+        return { ...(await next.openPage(request)), browser: next }
       }
-      const browser = await starting
-      return { ...(await browser.openPage(request)), browser }
     },
     async close() {
       const all = [...running.values()].map((starting) => starting.then((browser) => browser.close()))
       await Promise.allSettled(all)
     },
   }
+}
+
+/** A page that nobody sees takes its process over to the next one; a window needs a title and a ground. */
+function buildBlankAddress(kind: BrowserKind, title: string, count: number): string {
+  if (kind === 'hidden') return `about:blank#${count}`
+  const html = `<title>${title}</title><body style="background:#f5f7f9"><!--${count}-->`
+  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`
 }

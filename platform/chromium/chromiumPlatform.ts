@@ -1,12 +1,12 @@
 import type { Platform } from '../platform.ts'
 import { type BrowserExit, type RunningBrowser, startBrowser } from './browserProcess.ts'
-import { type BrowserKind, createBrowsers } from './browsers.ts'
+import { createBrowsers } from './browsers.ts'
 import { type ApplicationOptions, createChromiumApplication } from './chromiumApplication.ts'
 import { createChromiumMessages } from './chromiumMessages.ts'
-import { staysOffScreen, type WindowPage } from './chromiumWindow.ts'
+import { staysOffScreen } from './chromiumWindow.ts'
 import { createChromiumWindows } from './chromiumWindows.ts'
 import { createDialogs } from './dialogs/dialogs.ts'
-import type { Engine, PageRequest } from './internal.ts'
+import type { Engine } from './internal.ts'
 import { PAGE_GONE_ADDRESS, pageGoneDocument } from './pageDocuments.ts'
 import { createPageServer } from './pageServer.ts'
 import { createPanels } from './panels.ts'
@@ -33,6 +33,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
   server.serve(PAGE_GONE_ADDRESS, pageGoneDocument)
   const browsers = createBrowsers({
     headless: options.headless ?? false,
+    title: options.title,
     async prepare({ root }) {
       await server.attach(root)
       sweepProfileFolders().catch(() => {
@@ -48,7 +49,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     server,
     openPage: (window) => {
       const { width, height, x: left, y: top } = window
-      return openPage(staysOffScreen(window) ? 'hidden' : 'screen', { width, height, left, top })
+      return browsers.openPage(staysOffScreen(window) ? 'hidden' : 'screen', { width, height, left, top })
     },
     preparePage: (page, window) => preparePage(page, window, options),
     receive: messages.receive,
@@ -59,18 +60,13 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
   const engine: Engine = {
     sessionOf: async (window) => (await windows.findOwn(window).whenOpen()).session,
     startBrowser,
-    ...createPanels({ server, findWindow: windows.findOwn, openPage: (size) => openPage('screen', size) }),
+    ...createPanels({
+      server,
+      findWindow: windows.findOwn,
+      openPage: (size) => browsers.openPage('screen', size),
+    }),
   }
   const dialogs = createDialogs(engine, application)
-  let pageCount = 0
-
-  async function openPage(kind: BrowserKind, place: Omit<PageRequest, 'url'>): Promise<WindowPage> {
-    const blank = `<title>${options.title}</title><body style="background:#f5f7f9"><!--${++pageCount}-->`
-    return browsers.openPage(kind, {
-      url: `data:text/html;charset=utf-8,${encodeURIComponent(blank)}`,
-      ...place,
-    })
-  }
 
   async function afterGone(browser: RunningBrowser, { code, signal, wasAsked }: BrowserExit): Promise<void> {
     const lost = windows.list().filter((window) => windows.findOwn(window).isIn(browser))
