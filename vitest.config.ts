@@ -12,6 +12,8 @@ export default defineConfig({
           name: 'unit',
           include: ['**/*.test.{ts,tsx}'],
           exclude: ['node_modules', 'build', '**/*.browser.test.ts'],
+          // Tests of locks start processes, which takes long on a busy machine.
+          testTimeout: 30_000,
         },
       },
       {

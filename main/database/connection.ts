@@ -3,7 +3,6 @@ import { getRuntimeContext } from '../runtime/runtimeContext.ts'
 import { recoverDatabaseFileSwitch } from '../services/files/databaseFileSwitch.ts'
 import { acquireDatabaseConnectionLease } from '../services/files/switchLock.ts'
 import { ensurePrimaryDatabasePath } from './databaseLocation.ts'
-
 import { retryWhileBusy } from './retryWhileBusy.ts'
 import { preflightDatabaseVersion } from './schemaVersion.ts'
 

@@ -115,12 +115,11 @@ test.each(['new books', 'current books', 'books of an older version in another p
     }
     const go = join(appDataPath, 'go')
     const code = `
-      import { existsSync } from 'node:fs'
       import { initializeDatabase } from './main/database/init.ts'
       import { createNodeRuntimeContext, setRuntimeContext } from './main/runtime/runtimeContext.ts'
       setRuntimeContext(createNodeRuntimeContext({ appDataPath: ${JSON.stringify(appDataPath)}, isDevelopment: false }))
       ready()
-      while (!existsSync(${JSON.stringify(go)})) {}
+      waitForFile(${JSON.stringify(go)})
       initializeDatabase({ initialAdminPassword: 'first' })
       console.log('started')
       process.disconnect()`

@@ -8,13 +8,12 @@ import { createCurrentSchema } from './schema.ts'
 
 /** A start keeps the books open, so that nobody else could migrate them any more. */
 const START = `
-  import { existsSync } from 'node:fs'
   import { getDatabase } from './main/database/connection.ts'
   import { initializeDatabase } from './main/database/init.ts'
   import { createNodeRuntimeContext, setRuntimeContext } from './main/runtime/runtimeContext.ts'
   setRuntimeContext(createNodeRuntimeContext({ appDataPath: process.env.DATA, isDevelopment: false }))
   ready()
-  while (!existsSync(process.env.GO)) {}
+  waitForFile(process.env.GO)
   initializeDatabase({ initialAdminPassword: 'first' })
   console.log(getDatabase().prepare('PRAGMA user_version').get().user_version)
   setTimeout(() => process.disconnect(), 500)`

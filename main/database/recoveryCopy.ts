@@ -1,7 +1,7 @@
-import { closeSync, fsyncSync, mkdirSync, mkdtempSync, openSync } from 'node:fs'
+import { mkdirSync, mkdtempSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { writeDurable } from '../services/files/durableFile.ts'
+import { flushToDisk, writeDurable } from '../services/files/durableFile.ts'
 import { computeFileSha256 } from '../services/files/fileIntegrity.ts'
 import { checkDatabaseIntegrity } from './databaseIntegrity.ts'
 import { CURRENT_SCHEMA_VERSION } from './schema.ts'
@@ -40,15 +40,6 @@ export function createRecoveryCopy(db: DatabaseSync, rootDirectory?: string): st
   }
   writeDurable(join(folder, 'manifest.json'), JSON.stringify(manifest, null, 2))
   return copyPath
-}
-
-function flushToDisk(path: string): void {
-  const file = openSync(path, 'r+')
-  try {
-    fsyncSync(file)
-  } finally {
-    closeSync(file)
-  }
 }
 
 function checkCopy(copyPath: string, sourceVersion: number): void {

@@ -7,12 +7,12 @@ const PAUSE_MS = 10
  * moments in which SQLite's own busy timeout does not wait.
  */
 export function retryWhileBusy<Result>(waitMs: number, action: () => Result): Result {
-  const deadline = Date.now() + waitMs
+  const deadline = performance.now() + waitMs
   for (;;) {
     try {
       return action()
     } catch (error) {
-      if (!isSqliteBusy(error) || Date.now() >= deadline) throw error
+      if (!isSqliteBusy(error) || performance.now() >= deadline) throw error
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS)
     }
   }

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { resolve } from 'node:path'
+import { onTestFinished } from 'vitest'
 
 const root = resolve(import.meta.dirname, '../..')
 
@@ -12,18 +13,30 @@ export interface SecondProcess {
   kill(): Promise<void>
 }
 
+/** What the code of a second process can use beside its own imports. */
+const PRELUDE = `
+  import { existsSync as fileExists } from 'node:fs'
+  const parent = process.ppid
+  const ready = () => process.send('ready')
+  const sleep = (ms) => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
+  const waitForFile = (path) => {
+    while (!fileExists(path)) process.ppid === parent ? sleep(1) : process.exit()
+  }
+  process.on('disconnect', () => process.exit())`
+
 /**
- * Runs a piece of a module in a process of its own, for tests of locks and crashes. The code imports the
- * application's files by their paths from the project folder, such as './main/database/init.ts', and calls
- * `ready()` when the test may go on.
+ * Runs a piece of a module in a process of its own, for tests of locks and crashes; it ends with the test. The
+ * code imports the application's files by their paths from the project folder, such as
+ * './main/database/init.ts', and calls `ready()` when the test may go on. `sleep(ms)` and `waitForFile(path)`
+ * stop it without using the processor.
  */
 export function startSecondProcess(code: string, env: NodeJS.ProcessEnv = {}): SecondProcess {
-  const prelude = `const ready = () => process.send('ready'); process.on('disconnect', () => process.exit());`
-  const child = spawn(process.execPath, ['--input-type=module', '--eval', `${prelude}\n${code}`], {
+  const child = spawn(process.execPath, ['--input-type=module', '--eval', `${PRELUDE}\n${code}`], {
     cwd: root,
     env: { ...process.env, NODE_OPTIONS: '', ...env },
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })
+  onTestFinished(() => void child.kill('SIGKILL'))
   let output = ''
   child.stdout!.on('data', (data) => (output += data))
   child.stderr!.on('data', (data) => (output += data))

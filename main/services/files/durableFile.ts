@@ -14,7 +14,11 @@ export function writeDurable(filePath: string, text: string, mode = 0o666): void
 /** Copies the file, over an existing one if need be, and returns once the copy is on the disk. */
 export function copyDurable(fromPath: string, toPath: string): void {
   copyFileSync(fromPath, toPath)
-  const file = openSync(toPath, 'r+')
+  flushToDisk(toPath)
+}
+
+export function flushToDisk(filePath: string): void {
+  const file = openSync(filePath, 'r+')
   try {
     fsyncSync(file)
   } finally {

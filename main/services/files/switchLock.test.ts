@@ -23,7 +23,6 @@ async function startOther(code: string): Promise<SecondProcess> {
   other = startSecondProcess(`
     import { acquireDatabaseConnectionLease, withDatabaseReplacementLock } from './main/services/files/switchLock.ts'
     const databasePath = ${JSON.stringify(databasePath)}
-    const sleep = (ms) => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
     ${code}`)
   await other.ready
   return other
