@@ -1,6 +1,9 @@
 import { createLedgerCommand } from '../../main/commands/ledgerCommands.ts'
 import type { Command, CommandContext } from '../../main/commands/types.ts'
+import { createVoucherCommand } from '../../main/commands/voucherCommands.ts'
+import { findLedger } from '../../main/services/ledgers/ledgerCatalog.ts'
 import type { StandardType } from '../../shared/accountingStandards.ts'
+import type { SavedVoucher, SaveVoucherPayload } from '../../shared/contracts/requests/voucher.ts'
 
 // Books as the application itself would have made them: everything goes through the commands.
 
@@ -36,6 +39,43 @@ interface TestLedger {
   name: string
   standard: StandardType
   startPeriod: string
+}
+
+/**
+ * A new voucher. Each entry is a subject code with an amount in yuan, credits negative:
+ * `[['1122', 12.5], ['6001', -12.5]]`. What is absent takes something that every new ledger can store.
+ */
+export function saveTestVoucher(
+  context: CommandContext,
+  ledgerId: number,
+  {
+    date,
+    entries = [
+      ['1122', 100],
+      ['2202', -100],
+    ],
+    summary = '测试',
+    ...fields
+  }: Partial<TestVoucher> = {},
+): Promise<SavedVoucher> {
+  return runCommand(context, createVoucherCommand, {
+    ledgerId,
+    voucherDate: date ?? `${findLedger(context.db, ledgerId)?.current_period}-01`,
+    description: summary,
+    entries: entries.map(([subjectCode, yuan]) => ({
+      subjectCode,
+      [yuan > 0 ? 'debitAmount' : 'creditAmount']: Math.abs(yuan),
+    })),
+    ...fields,
+  })
+}
+
+interface TestVoucher extends Pick<SaveVoucherPayload, 'voucherWord' | 'isCarryForward'> {
+  /** In the ledger's current period; its first day when absent. */
+  date: string
+  entries: [subjectCode: string, yuan: number][]
+  /** Of every entry. */
+  summary: string
 }
 
 function nextName({ db }: CommandContext): string {

@@ -35,9 +35,9 @@ export function listVoucherSummaries(db: DatabaseSync, query: VoucherListQuery):
       // The one min() decides from which entry the summary comes: the first by row order, then by id.
       `SELECT voucher.id, voucher.ledger_id, period, voucher_date, voucher_number, voucher_word, status,
          summary AS first_summary, creator_id, auditor_id, bookkeeper_id,
-         (SELECT coalesce(real_name, username) FROM users WHERE id = creator_id) AS creator_name,
-         (SELECT coalesce(real_name, username) FROM users WHERE id = auditor_id) AS auditor_name,
-         (SELECT coalesce(real_name, username) FROM users WHERE id = bookkeeper_id) AS bookkeeper_name,
+         (SELECT real_name FROM users WHERE id = creator_id) AS creator_name,
+         (SELECT real_name FROM users WHERE id = auditor_id) AS auditor_name,
+         (SELECT real_name FROM users WHERE id = bookkeeper_id) AS bookkeeper_name,
          sum(debit_amount) AS total_debit, sum(credit_amount) AS total_credit
        FROM vouchers AS voucher JOIN voucher_entries AS entry ON entry.voucher_id = voucher.id
        WHERE ${conditions.join(' AND ')}

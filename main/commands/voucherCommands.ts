@@ -1,0 +1,168 @@
+import type {
+  SavedVoucher,
+  SaveVoucherPayload,
+  VoucherStatus,
+} from '../../shared/contracts/requests/voucher.ts'
+import { isRecord } from '../../shared/isRecord.ts'
+import { findSystemSetting } from '../services/settings/systemSettings.ts'
+import { getNextVoucherNumber } from '../services/vouchers/voucherCatalog.ts'
+import {
+  createVoucherWithEntries,
+  isVoucherNumberConflictError,
+  updateVoucherWithEntries,
+} from '../services/vouchers/voucherLifecycle.ts'
+import { withAuditedCommandResult } from './auditedResult.ts'
+import { requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
+import { CommandError } from './commandError.ts'
+import { writeContextDiagnostic } from './contextDiagnostics.ts'
+import {
+  loadElectronicVoucher,
+  requireVerifiedElectronicVoucher,
+  trackElectronicVoucherResult,
+} from './electronicVoucherWorkflow.ts'
+import { appendActorOperationLog } from './operationLog.ts'
+import { withCommandResult } from './result.ts'
+import type { Command, CommandActor, CommandContext } from './types.ts'
+import {
+  extractLedgerIdFromVoucherPayload,
+  normalizeSaveVoucherPayload,
+  normalizeUpdateVoucherPayload,
+  normalizeVoucherPeriodPayload,
+} from './voucherPayloads.ts'
+import { ensureVoucherPeriod } from './voucherPeriod.ts'
+
+/** A preview: another save may take the number first. */
+export const getNextVoucherNumberCommand: Command<{ voucherNumber: number }> = (context, payload) =>
+  withCommandResult(context, () => {
+    const { ledgerId, period } = normalizeVoucherPeriodPayload(payload)
+    requireCommandPermission(context.actor, 'voucher_entry')
+    requireCommandLedgerAccess(context.db, context.actor, ledgerId)
+    ensureVoucherPeriod(context, ledgerId, period, 'period')
+    return { voucherNumber: getNextVoucherNumber(context.db, ledgerId, period) }
+  })
+
+export const createVoucherCommand: Command<SavedVoucher> = (context, payload) =>
+  trackElectronicVoucherResult(
+    context,
+    isRecord(payload) ? payload.sourceRecordId : undefined,
+    'save',
+    withAuditedCommandResult(context, () => {
+      const actor = requireVoucherEntry(context, payload)
+      const voucher = normalizeSaveVoucherPayload(context, payload)
+      const { ledgerId, voucherDate, isCarryForward, sourceRecordId } = voucher
+      checkSource(context, voucher)
+      const { period } = ensureVoucherPeriod(context, ledgerId, voucherDate, 'date')
+      const allowSameMakerAuditor = findSystemSetting(context.db, 'allow_same_maker_auditor') === '1'
+      // Such a voucher is posted at once, which takes the right to post.
+      if (isCarryForward && allowSameMakerAuditor) requireCommandPermission(actor, 'bookkeeping')
+      const saved = createVoucherWithEntries(context.db, {
+        ...voucher,
+        period,
+        creatorId: actor.id,
+        allowSameMakerAuditor,
+      })
+      if (sourceRecordId !== undefined) linkSource(context, ledgerId, sourceRecordId, saved.voucherId)
+      const entryCount = voucher.entries.length
+      appendVoucherLog(context, 'create', ledgerId, saved.voucherId, { after: saved, period, entryCount })
+      const { voucherId, voucherNumber } = saved
+      writeContextDiagnostic(context.runtime, {
+        event: 'voucher.save.context',
+        db: context.db,
+        context: { ledgerId, period, voucherDate, voucherId, voucherNumber, entryCount, status: 'success' },
+      })
+      return saved
+    }),
+  )
+
+export const updateVoucherCommand: Command<SavedVoucher> = (context, payload) =>
+  withAuditedCommandResult(context, () => {
+    requireVoucherEntry(context, payload)
+    const { voucherId, ledgerId, voucherDate, entries } = normalizeUpdateVoucherPayload(context, payload)
+    const before = loadUnauditedVoucher(context, voucherId, ledgerId)
+    const { period } = ensureVoucherPeriod(context, ledgerId, voucherDate, 'date')
+    try {
+      updateVoucherWithEntries(context.db, { voucherId, ledgerId, period, voucherDate, entries })
+    } catch (error) {
+      if (!isVoucherNumberConflictError(error)) throw error
+      throw new CommandError('CONFLICT', '凭证编号冲突，请调整日期后重试', null, 6)
+    }
+    const after = { period, voucherDate, entryCount: entries.length }
+    appendVoucherLog(context, 'update', ledgerId, voucherId, { before, after })
+    return { voucherId, voucherNumber: before.voucher_number, status: before.status }
+  })
+
+/** Rights come before the payload: who may not enter vouchers learns nothing from its faults. */
+function requireVoucherEntry({ db, actor }: CommandContext, payload: unknown): CommandActor {
+  requireCommandPermission(actor, 'voucher_entry')
+  return requireCommandLedgerAccess(db, actor, extractLedgerIdFromVoucherPayload(payload))
+}
+
+/** The electronic voucher that the new one is made from must be in order, and as it was when it was reviewed. */
+function checkSource(
+  context: CommandContext,
+  { ledgerId, sourceRecordId, sourceFingerprint }: SaveVoucherPayload,
+): void {
+  if (sourceRecordId === undefined) {
+    if (sourceFingerprint) throw invalid('来源指纹必须同时指定来源记录')
+    return
+  }
+  const source = loadElectronicVoucher(context, sourceRecordId)
+  if (source.ledger_id !== ledgerId) throw invalid('电子凭证来源与目标账套不一致')
+  requireVerifiedElectronicVoucher(context, source, true)
+  if (sourceFingerprint !== source.fingerprint) {
+    throw new CommandError('CONFLICT', '电子凭证来源已变化，请重新生成预填并复核', null, 6)
+  }
+}
+
+function linkSource(context: CommandContext, ledgerId: number, recordId: number, voucherId: number): void {
+  const { db } = context
+  db.prepare(
+    `INSERT INTO voucher_source_links (voucher_id, source_type, source_record_id)
+     VALUES (?, 'electronic_voucher', ?)`,
+  ).run(voucherId, recordId)
+  db.prepare(
+    `UPDATE electronic_voucher_records
+     SET status = 'converted', last_error = NULL, updated_at = datetime('now') WHERE id = ?`,
+  ).run(recordId)
+  appendActorOperationLog(context, {
+    ledgerId,
+    module: 'electronic_voucher',
+    action: 'link',
+    targetType: 'electronic_voucher_record',
+    targetId: recordId,
+    details: { voucherId },
+  })
+}
+
+function loadUnauditedVoucher({ db }: CommandContext, voucherId: number, ledgerId: number) {
+  const voucher = db
+    .prepare('SELECT id, ledger_id, voucher_number, status FROM vouchers WHERE id = ?')
+    .get(voucherId) as
+    | { id: number; ledger_id: number; voucher_number: number; status: VoucherStatus }
+    | undefined
+  if (!voucher) throw new CommandError('NOT_FOUND', '凭证不存在', { voucherId }, 5)
+  if (voucher.ledger_id !== ledgerId) throw invalid('凭证不属于当前账套')
+  if (voucher.status !== 0) throw invalid('仅未审核凭证可修改')
+  return voucher
+}
+
+function appendVoucherLog(
+  context: CommandContext,
+  action: string,
+  ledgerId: number,
+  targetId: number,
+  details: object,
+): void {
+  appendActorOperationLog(context, {
+    ledgerId,
+    module: 'voucher',
+    action,
+    targetType: 'voucher',
+    targetId,
+    details,
+  })
+}
+
+function invalid(message: string): CommandError {
+  return new CommandError('VALIDATION_ERROR', message, null, 2)
+}
