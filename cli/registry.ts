@@ -8,7 +8,8 @@ const templates = commandsOf(() => import('../main/commands/templateCommands.ts'
 const ledgers = commandsOf(() => import('../main/commands/ledgerCommands.ts'))
 const accounts = commandsOf(() => import('../main/commands/accountCommands.ts'))
 const cashFlow = commandsOf(() => import('../main/commands/cashFlowCommands.ts'))
-const vouchers = notBuilt
+const vouchers = commandsOf(() => import('../main/commands/voucherCommands.ts'))
+const voucherActions = notBuilt
 const initialBalances = commandsOf(() => import('../main/commands/initialBalanceCommands.ts'))
 const periods = notBuilt
 const settings = notBuilt
@@ -68,12 +69,12 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
     'next-number': vouchers('getNextVoucherNumberCommand'),
     save: vouchers('createVoucherCommand'),
     update: vouchers('updateVoucherCommand'),
-    'export-edit-payload': vouchers('exportVoucherEditPayloadCommand'),
-    list: vouchers('listVouchersCommand'),
-    entries: vouchers('getVoucherEntriesCommand'),
-    swap: vouchers('swapVoucherPositionsCommand'),
-    renumber: vouchers('renumberVoucherNumbersCommand'),
-    batch: vouchers('voucherBatchActionCommand'),
+    'export-edit-payload': voucherActions('exportVoucherEditPayloadCommand'),
+    list: voucherActions('listVouchersCommand'),
+    entries: voucherActions('getVoucherEntriesCommand'),
+    swap: voucherActions('swapVoucherPositionsCommand'),
+    renumber: voucherActions('renumberVoucherNumbersCommand'),
+    batch: voucherActions('voucherBatchActionCommand'),
   },
   'initial-balance': {
     list: initialBalances('listInitialBalancesCommand'),
