@@ -2,7 +2,7 @@ import { getRuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { flushPendingRestoreLog } from '../main/services/operations/pendingRestoreLog.ts'
 import { runOnBooks } from './openBooks.ts'
 import { write } from './output.ts'
-import { isHelpRequest, runCli } from './runner.ts'
+import { runCli } from './runner.ts'
 
 export const CLI_FLAG = '--cli'
 
@@ -14,8 +14,11 @@ export function getEmbeddedCliArgv(argv: readonly string[]): readonly string[] |
 
 /** Runs a command line in the desktop's own process and answers its exit code. The books stay open. */
 export function runEmbeddedCli(argv: readonly string[]): Promise<number> {
-  const run = () => runCli(getRuntimeContext(), argv)
-  return isHelpRequest(argv) ? run() : runOnBooks(run, flushPendingRestoreLog)
+  return runOnBooks({
+    argv,
+    run: () => runCli(getRuntimeContext(), argv),
+    afterOpening: flushPendingRestoreLog,
+  })
 }
 
 /** All that was printed before has left the process when this resolves. Never fails. */

@@ -3,6 +3,7 @@ import { initializeDatabase } from '../main/database/init.ts'
 import { InitialPasswordRequiredError } from '../main/database/initialPassword.ts'
 import { getExitCodeForResult } from './exitCode.ts'
 import { printCommandResult } from './output.ts'
+import { isHelpRequest } from './runner.ts'
 
 /**
  * Opens the books. New ones need the administrator's first password: `askInitialPassword` gets it from the user, or
@@ -19,17 +20,21 @@ export async function openBooks(askInitialPassword: () => Promise<string | null>
   }
 }
 
+export interface CommandLineRun {
+  argv: readonly string[]
+  run(): Promise<number>
+  afterOpening?(): void
+}
+
 /**
- * Runs a command line on open books and answers its exit code. Where they cannot be opened, no command has run: the
- * reason is told in the form of a command's failure.
+ * Runs a command line on open books and answers its exit code; help needs no books. Where they cannot be opened, no
+ * command has run: the reason is told in the form of a command's failure.
  */
-export async function runOnBooks(
-  run: () => Promise<number>,
-  afterOpening: () => void = () => {},
-): Promise<number> {
+export async function runOnBooks({ argv, run, afterOpening }: CommandLineRun): Promise<number> {
+  if (isHelpRequest(argv)) return run()
   try {
     await openBooks(askAtTerminal)
-    afterOpening()
+    afterOpening?.()
   } catch (error) {
     const failure = createErrorResult(error)
     await printCommandResult(failure, 'json')

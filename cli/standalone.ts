@@ -2,7 +2,6 @@ import { closeDatabase } from '../main/database/connection.ts'
 import { setRuntimeContext } from '../main/runtime/runtimeContext.ts'
 import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
 import { runOnBooks } from './openBooks.ts'
-import { isHelpRequest } from './runner.ts'
 
 /** The whole life of a process that runs one command line without the desktop. */
 export async function runStandalone(
@@ -12,11 +11,9 @@ export async function runStandalone(
   setRuntimeContext(runtime)
   const argv = process.argv.slice(2)
   try {
-    process.exitCode = await (isHelpRequest(argv) ? run(argv) : runOnBooks(() => run(argv)))
+    process.exitCode = await runOnBooks({ argv, run: () => run(argv) }).finally(closeDatabase)
   } catch (error) {
     console.error('CLI 执行异常', error)
     process.exitCode = 10
-  } finally {
-    closeDatabase()
   }
 }

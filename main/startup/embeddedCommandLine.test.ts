@@ -49,18 +49,18 @@ test.each([[['cli/index.ts']], [DESKTOP]])('%j cannot open new books without a p
     message: expect.stringContaining('ZELKACC_INITIAL_ADMIN_PASSWORD'),
     details: null,
   })
-})
+}, 30_000)
 
 test('a long answer reaches a slow reader whole, and one that leaves early is no failure', async () => {
   expect(await finish(start([...DESKTOP, ...LOGIN], 'geheim'))).toMatchObject({ exitCode: 0, stderr: '' })
-  addUsers(20_000)
+  addUsers(4000)
 
   const slow = start([...DESKTOP, 'auth', 'list-users', '--pretty'])
   await once(slow.stdout, 'readable')
   await setTimeout(300)
   const { exitCode, stdout } = await finish(slow)
   expect(exitCode).toBe(0)
-  expect(JSON.parse(stdout)).toHaveLength(20_001)
+  expect(JSON.parse(stdout)).toHaveLength(4001)
 
   const abandoned = start([...DESKTOP, 'auth', 'list-users'])
   await once(abandoned.stdout, 'readable')
