@@ -12,6 +12,7 @@ const vouchers = commandsOf(() => import('../main/commands/voucherCommands.ts'))
 const voucherActions = notBuilt
 const initialBalances = commandsOf(() => import('../main/commands/initialBalanceCommands.ts'))
 const periods = notBuilt
+const preferences = commandsOf(() => import('../main/commands/settingsCommands.ts'))
 const settings = notBuilt
 const printing = notBuilt
 const reporting = notBuilt
@@ -94,16 +95,16 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
   settings: {
     'system-get': settings('getSystemParamsCommand', NO_PAYLOAD),
     'system-set': settings('setSystemParamCommand'),
-    'runtime-defaults-get': settings('getRuntimeDefaultsCommand', NO_PAYLOAD),
-    'preferences-get': settings('getUserPreferencesCommand', NO_PAYLOAD),
-    'preferences-set': settings('setUserPreferencesCommand'),
+    'runtime-defaults-get': preferences('getRuntimeDefaultsCommand', NO_PAYLOAD),
+    'preferences-get': preferences('getUserPreferencesCommand', NO_PAYLOAD),
+    'preferences-set': preferences('setUserPreferencesCommand'),
     'diagnostics-status': settings('getDiagnosticsStatusCommand', NO_PAYLOAD),
     'diagnostics-set-dir': settings('setDiagnosticsDirectoryCommand'),
     'diagnostics-reset-dir': settings('resetDiagnosticsDirectoryCommand', NO_PAYLOAD),
     'diagnostics-export': settings('exportDiagnosticsLogsCommand'),
     'diagnostics-open-dir': settings('openDiagnosticsDirectoryCommand', NO_PAYLOAD),
-    'wallpaper-status': settings('getWallpaperStateCommand', NO_PAYLOAD),
-    'wallpaper-login-status': settings('getLoginWallpaperStateCommand', NO_PAYLOAD),
+    'wallpaper-status': preferences('getWallpaperStateCommand', NO_PAYLOAD),
+    'wallpaper-login-status': preferences('getLoginWallpaperStateCommand', NO_PAYLOAD),
     'wallpaper-analyze': settings('analyzeWallpaperCommand'),
     'wallpaper-apply': settings('applyWallpaperCommand'),
     'wallpaper-restore': settings('restoreWallpaperCommand', NO_PAYLOAD),

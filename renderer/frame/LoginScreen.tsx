@@ -2,7 +2,6 @@ import { LockKeyhole, UserRound } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { useAuthStore } from '../state/authStore.ts'
 import { bridge } from '../state/bridge.ts'
-import type { WallpaperState } from '../state/wallpaperStore.ts'
 import { Desk } from '../ui/Desk.tsx'
 import { Button, Field, PasswordInput, TextInput } from '../ui/index.ts'
 
@@ -102,7 +101,7 @@ function useLoginWallpaper(): string | null {
     let isGone = false
     bridge.api.settings
       .loginWallpaper()
-      .then((state) => !isGone && setUrl((state as WallpaperState).wallpaperUrl))
+      .then((state) => !isGone && setUrl(state.wallpaperUrl))
       .catch(() => {})
     return () => {
       isGone = true

@@ -5,7 +5,7 @@ import { preferredLedgerId, resolveCurrentLedger } from '../state/ledgerChoice.t
 import { type LedgerRow, useLedgerStore } from '../state/ledgerStore.ts'
 import { resolveStartupTabPreset } from '../state/modules.ts'
 import { useUIStore } from '../state/uiStore.ts'
-import { useWallpaperStore, type WallpaperState } from '../state/wallpaperStore.ts'
+import { useWallpaperStore } from '../state/wallpaperStore.ts'
 
 /**
  * Keeps the list of ledgers fresh: after signing in, and whenever the ledger or the number of tabs changes. The
@@ -22,7 +22,7 @@ export function useLedgerList(user: UserOutput): void {
     Promise.all([bridge.api.ledger.list(), bridge.api.settings.preferences()])
       .then(([ledgers, preferences]) => {
         if (isOvertaken) return
-        const { default_ledger_id, default_home_tab } = preferences as Record<string, string | undefined>
+        const { default_ledger_id, default_home_tab } = preferences
         takeLedgers(ledgers, preferredLedgerId(default_ledger_id))
         const { tabs, openTab } = useUIStore.getState()
         if (hasOpenedStartPage.current || tabs.length > 0) return
@@ -54,7 +54,7 @@ export function useUserWallpaper(userId: number): void {
     let isGone = false
     bridge.api.settings
       .wallpaper()
-      .then((state) => !isGone && setWallpaper(state as WallpaperState))
+      .then((state) => !isGone && setWallpaper(state))
       .catch(() => !isGone && resetWallpaper())
     return () => {
       isGone = true

@@ -1,25 +1,5 @@
 import { create } from 'zustand'
-
-export interface WallpaperState {
-  mode: 'custom' | 'default'
-  wallpaperPath: string | null
-  /** The picture itself, as a `data:` address; null for the default picture. */
-  wallpaperUrl: string | null
-  recommendedResolution: string
-  recommendedRatio: string
-  maxFileSizeMb: number
-  supportedFormats: string[]
-}
-
-export const DEFAULT_WALLPAPER_STATE: WallpaperState = {
-  mode: 'default',
-  wallpaperPath: null,
-  wallpaperUrl: null,
-  recommendedResolution: '1920 × 1080 及以上',
-  recommendedRatio: '16:9',
-  maxFileSizeMb: 50,
-  supportedFormats: ['jpg', 'jpeg', 'png', 'webp'],
-}
+import { DEFAULT_WALLPAPER_STATE, type WallpaperState } from '../../shared/wallpaper.ts'
 
 interface WallpaperStore {
   wallpaper: WallpaperState

@@ -1,4 +1,5 @@
 import type { StandardType } from '../../accountingStandards.ts'
+import type { WallpaperState } from '../../wallpaper.ts'
 import type { RequestOperation } from '../ipc.ts'
 import type { LegacyIpcResult } from '../reply.ts'
 import type {
@@ -56,7 +57,26 @@ export interface TemplateRequests {
   ): Promise<LegacyIpcResult<{ template: IndependentCustomSubjectTemplate }>>
 }
 
-type UntypedOperation = Exclude<RequestOperation<'settings'>, keyof TemplateRequests>
+/** What the voucher screens start with. */
+export type RuntimeDefaults = {
+  default_voucher_word: '记' | '转' | '收' | '付'
+  new_voucher_date_strategy: 'last_voucher_date' | 'period_start'
+  voucher_list_default_status: 'all' | 'pending' | 'audited' | 'posted'
+}
+
+export interface PreferenceRequests {
+  runtimeDefaults(): Promise<RuntimeDefaults>
+  /** What the signed-in user has ever saved; a preference without a value of its own is absent. */
+  preferences(): Promise<Partial<Record<string, string>>>
+  wallpaper(): Promise<WallpaperState>
+  /** Needs nobody to be signed in. */
+  loginWallpaper(): Promise<WallpaperState>
+  /** Changes the given preferences and keeps the others. Rejects when refused. */
+  setPreferences(preferences: Record<string, string | null>): Promise<{ success: true }>
+}
+
+type UntypedOperation = Exclude<RequestOperation<'settings'>, keyof (TemplateRequests & PreferenceRequests)>
 
 export type SettingsRequests = TemplateRequests &
+  PreferenceRequests &
   Record<UntypedOperation, (...args: unknown[]) => Promise<unknown>>

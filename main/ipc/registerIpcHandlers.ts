@@ -1,0 +1,23 @@
+import { registerAuditLogHandlers } from './auditLogHandlers.ts'
+import { registerAuthHandlers } from './authHandlers.ts'
+import { registerAuxiliaryHandlers } from './auxiliaryHandlers.ts'
+import { registerCashFlowHandlers } from './cashFlowHandlers.ts'
+import { registerDiagnosticsHandlers } from './diagnosticsHandlers.ts'
+import { registerInitialBalanceHandlers } from './initialBalanceHandlers.ts'
+import type { IpcServices } from './ipcServices.ts'
+import { registerLedgerHandlers } from './ledgerHandlers.ts'
+import { registerSettingsHandlers } from './settingsHandlers.ts'
+import { registerSubjectHandlers } from './subjectHandlers.ts'
+
+/** Answers everything that the windows ask. A request without a handler fails at once. */
+export function registerIpcHandlers(services: IpcServices): void {
+  registerAuthHandlers(services)
+  registerLedgerHandlers(services)
+  registerSubjectHandlers(services)
+  registerAuxiliaryHandlers(services)
+  registerSettingsHandlers(services)
+  registerCashFlowHandlers(services)
+  registerInitialBalanceHandlers(services)
+  registerAuditLogHandlers(services)
+  registerDiagnosticsHandlers(services)
+}
