@@ -10,7 +10,7 @@ export default defineConfig({
   publicDir: false,
   build: {
     outDir: 'build/ui',
-    emptyOutDir: true,
+    emptyOutDir: false,
     target: 'chrome120',
     reportCompressedSize: false,
     chunkSizeWarningLimit: 4000,
