@@ -1,7 +1,43 @@
+import { openBooks } from '../../cli/openBooks.ts'
 import type { Platform } from '../../platform/platform.ts'
+import { WindowsUnavailableError } from '../../platform/windowsUnavailableError.ts'
+import { closeDatabase, getDatabase } from '../database/connection.ts'
+import { InitialPasswordRequiredError } from '../database/initialPassword.ts'
+import { registerIpcHandlers } from '../ipc/registerIpcHandlers.ts'
+import { getRuntimeContext } from '../runtime/runtimeContext.ts'
+import { flushPendingRestoreLog } from '../services/operations/pendingRestoreLog.ts'
+import { openMainWindow } from './mainWindow.ts'
+
+const FAILURE = 10
 
 /** The desktop application: opens the books, answers the windows' requests and shows the main window. */
-export async function startDesktop({ application }: Platform): Promise<void> {
-  console.error('当前版本尚未提供窗口，请使用命令行：zelkacc --help')
-  application.exit(10)
+export async function startDesktop(platform: Platform): Promise<void> {
+  const { application, dialogs } = platform
+  try {
+    await openBooks(() =>
+      dialogs.askNewPassword({
+        title: '欢迎使用 Zelk Accounting',
+        message: '首次使用，请为管理员 admin 设置初始密码。',
+      }),
+    )
+    flushPendingRestoreLog()
+    registerIpcHandlers({
+      ...platform,
+      runtime: getRuntimeContext(),
+      getDatabase,
+      windowSessions: new Map(),
+    })
+    await openMainWindow(platform)
+  } catch (error) {
+    closeDatabase()
+    // The user has left the question open: the next start asks it again.
+    if (error instanceof InitialPasswordRequiredError) return application.quit()
+    if (error instanceof WindowsUnavailableError) console.error(error.message)
+    else await dialogs.showError('启动失败', describe(error))
+    application.exit(FAILURE)
+  }
+}
+
+function describe(error: unknown): string {
+  return error instanceof Error ? error.message : '初始化数据库失败，请检查安装目录与数据目录权限。'
 }

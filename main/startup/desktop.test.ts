@@ -1,0 +1,62 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeApplication } from '../../platform/application.fake.ts'
+import { createFakeDialogs } from '../../platform/dialogs.fake.ts'
+import { createFakeMessages } from '../../platform/messages.fake.ts'
+import { createFakeWindows } from '../../platform/windows.fake.ts'
+import { closeDatabase, isDatabaseOpen } from '../database/connection.ts'
+import { clearRuntimeContext } from '../runtime/runtimeContext.ts'
+import { startUp } from './startUp.ts'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'desktop-test-'))
+  vi.stubEnv('ZELKACC_E2E_APPDATA_PATH', folder)
+  vi.stubEnv('ZELKACC_INITIAL_ADMIN_PASSWORD', '')
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  closeDatabase()
+  clearRuntimeContext()
+  rmSync(folder, { recursive: true })
+})
+
+/** Starts the application; `password` answers the question of a first start. */
+async function start(password?: string | null) {
+  const application = createFakeApplication({ root: folder })
+  const windows = createFakeWindows()
+  windows.onAllClosed(application.closeAllWindows)
+  const dialogs = createFakeDialogs(password === undefined ? {} : { askNewPassword: [password] })
+  const messages = createFakeMessages()
+  application.becomeReady()
+  await startUp({ application, windows, messages, dialogs })
+  const { ends } = application
+  return { ends, windows, messages, questions: dialogs.asked.map(({ kind, args }) => [kind, args[0]]) }
+}
+
+test('new books wait for a password, which the next start asks for again', async () => {
+  const abandoned = await start(null)
+  expect([abandoned.ends, abandoned.windows.created, isDatabaseOpen()]).toEqual([[{ quit: true }], [], false])
+
+  const { ends, windows, messages } = await start('geheim')
+  const window = windows.created[0]!
+  window.becomeReadyToShow()
+  expect([window.loaded, window.isVisible(), ends]).toEqual([[{ ui: 'main' }], true, []])
+  const login = await messages.call(window, 'auth:login', 'admin', 'geheim')
+  expect(login).toMatchObject({ success: true, user: { isAdmin: true } })
+  expect(window.attemptClose()).toBe(false)
+  window.destroy()
+  expect([ends, isDatabaseOpen()]).toEqual([[{ quit: true }], false])
+
+  expect((await start()).questions).toEqual([])
+})
+
+test('damaged books open no window', async () => {
+  mkdirSync(join(folder, 'zelk-app', 'data'), { recursive: true })
+  writeFileSync(join(folder, 'zelk-app', 'data', 'zelk-accounting.db'), 'no books'.repeat(1000))
+  const { ends, windows, questions } = await start()
+  expect(questions).toEqual([['showError', '启动失败']])
+  expect([ends, windows.created, isDatabaseOpen()]).toEqual([[{ exitCode: 10 }], [], false])
+})
