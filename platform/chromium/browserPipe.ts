@@ -13,8 +13,8 @@ export interface BrowserPipe {
   readonly root: Session
   /** The line that an attached target was given. */
   session(sessionId: string): Session
-  /** A second user of the same pipe, who sees every event and the answers to its own commands. */
-  share(): SharedPipe
+  /** A way for a second user of the same browser, who follows its pages in a session of its own. */
+  share(): Promise<SharedPipe>
 }
 
 export interface SharedPipe {
@@ -49,7 +49,7 @@ const FIRST_ID = 1_000_000_000
 export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): BrowserPipe {
   const pending = new Map<number, PendingCommand>()
   const events = new Map<string | undefined, Map<string, Listeners<[unknown]>>>()
-  const shared = new Set<SharedPipe>()
+  const shared = new Map<string, SharedPipe>()
   let nextId = FIRST_ID
   let isOpen = true
 
@@ -57,21 +57,25 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
 
   function receive(text: string): void {
     const message = JSON.parse(text) as Message
+    if (message.id === undefined || message.id < FIRST_ID) passOn(message)
     if (message.id === undefined) {
-      for (const user of shared) user.onmessage?.(text)
       events.get(message.sessionId)?.get(message.method!)?.tell(message.params)
       if (message.method === 'Target.detachedFromTarget')
         endSession((message.params as { sessionId: string }).sessionId)
-      return
-    }
-    if (message.id < FIRST_ID) {
-      for (const user of shared) user.onmessage?.(text)
       return
     }
     const command = pending.get(message.id)
     pending.delete(message.id)
     if (message.error) command?.reject(new Error(message.error.message))
     else command?.resolve(message.result)
+  }
+
+  /** To its second user the browser's own session goes without a name. */
+  function passOn(message: Message): void {
+    for (const [sessionId, user] of shared) {
+      const own = message.sessionId === sessionId ? { ...message, sessionId: undefined } : message
+      if (own.sessionId !== undefined || own !== message) user.onmessage?.(JSON.stringify(own))
+    }
   }
 
   /** A page that has gone answers nothing more. */
@@ -89,7 +93,7 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
     isOpen = false
     for (const command of pending.values()) command.reject(new Error('The browser has closed'))
     pending.clear()
-    for (const user of shared) user.onclose?.()
+    for (const user of shared.values()) user.onclose?.()
   }
 
   readTexts(fromBrowser, receive)
@@ -120,9 +124,13 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
   return {
     root: session(),
     session,
-    share() {
-      const user: SharedPipe = { send: write, close: () => void shared.delete(user) }
-      shared.add(user)
+    async share() {
+      const { sessionId } = await session().send('Target.attachToBrowserTarget')
+      const user: SharedPipe = {
+        send: (text) => write(JSON.stringify({ sessionId, ...(JSON.parse(text) as Message) })),
+        close: () => void shared.delete(sessionId),
+      }
+      shared.set(sessionId, user)
       return user
     },
   }

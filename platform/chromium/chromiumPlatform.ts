@@ -10,6 +10,7 @@ import type { Engine } from './internal.ts'
 import { PAGE_GONE_ADDRESS, pageGoneDocument } from './pageDocuments.ts'
 import { createPageServer } from './pageServer.ts'
 import { createPanels } from './panels.ts'
+import { renderPdf } from './pdf.ts'
 import { type PageEquipment, preparePage } from './preparePage.ts'
 import { sweepProfileFolders } from './profileFolder.ts'
 
@@ -25,6 +26,8 @@ export interface ChromiumPlatformOptions extends ApplicationOptions, PageEquipme
 export interface ChromiumPlatform extends Platform {
   /** The browser beneath the windows, for tests that sit before a page as its user does. */
   engine: Engine
+  /** Closes the browsers; the process goes on. */
+  close(): Promise<void>
 }
 
 /** Starts nothing yet: the first window, dialog or PDF starts the browser that it needs. */
@@ -54,11 +57,12 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     preparePage: (page, window) => preparePage(page, window, options),
     receive: messages.receive,
     print: () => Promise.reject(new Error('TODO')),
-    renderPdf: () => Promise.reject(new Error('TODO')),
+    renderPdf,
   })
   windows.onAllClosed(application.tellAllWindowsClosed)
   const engine: Engine = {
     sessionOf: async (window) => (await windows.findOwn(window).whenOpen()).session,
+    shareBrowserOf: async (window) => (await windows.findOwn(window).whenOpen()).browser.pipe.share(),
     startBrowser,
     ...createPanels({
       server,
@@ -88,5 +92,5 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     for (const window of lost) windows.findOwn(window).end()
   }
 
-  return { application, windows, messages, dialogs, engine }
+  return { application, windows, messages, dialogs, engine, close: browsers.close }
 }

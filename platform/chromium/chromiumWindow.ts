@@ -82,7 +82,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     const loader = createPageLoader(session, targetId)
     live = { ...page, link, loader }
     answerLeaveQuestions(session, targetId, {
-      isOwnLoad: loader.isLoading,
+      takesOwnLeave: loader.takesLeave,
       mayNavigate: () => !refused.has('navigation'),
       mayClose: () => covers.size === 0 && tellCloseAttempt(),
     })

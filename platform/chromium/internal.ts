@@ -1,5 +1,5 @@
 import type { AppWindow, PdfOptions, PrintAnswer, PrintOptions } from '../windows.ts'
-import type { Session } from './browserPipe.ts'
+import type { Session, SharedPipe } from './browserPipe.ts'
 
 /**
  * A page of the application's own, for dialogs: it covers a window's page or has a small window to itself. Its HTML
@@ -58,6 +58,8 @@ export interface BrowserProcess {
 
 /** What dialogs, printing and PDF need of the browser. */
 export interface Engine {
+  /** A second way to the browser of a window, for tests that sit before its page with a driver of their own. */
+  shareBrowserOf(window: AppWindow): Promise<SharedPipe>
   /** Speaks to the page of a window, once it exists: `session.send('Page.printToPDF', …)`. */
   sessionOf(window: AppWindow): Promise<Session>
   /** Lays a panel over the page of an open window, which can't be used until the panel closes. */

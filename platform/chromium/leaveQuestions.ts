@@ -2,7 +2,7 @@ import type { Session } from './browserPipe.ts'
 
 export interface LeaveRules {
   /** The main process itself replaces the page. */
-  isOwnLoad(): boolean
+  takesOwnLeave(): boolean
   mayNavigate(): boolean
   /** Tells a close attempt; false when somebody has refused it. */
   mayClose(): boolean
@@ -31,7 +31,7 @@ export function answerLeaveQuestions(session: Session, mainFrameId: string, rule
   function mayLeave(): boolean {
     const begun = leaving && Date.now() - leaving.at < LEAVE_MS ? leaving : undefined
     leaving = undefined
-    if (rules.isOwnLoad()) return true
+    if (rules.takesOwnLeave()) return true
     if (begun) return begun.isPageReload || rules.mayNavigate()
     return rules.mayClose()
   }

@@ -3,8 +3,8 @@ import type { Session } from './browserPipe.ts'
 export interface PageLoader {
   /** Resolves when the page and all that belongs to it have loaded. */
   load(url: string): Promise<void>
-  /** True while the main process itself replaces the page. */
-  isLoading(): boolean
+  /** True once for each load: the page that stands there is asked whether it may be left. */
+  takesLeave(): boolean
   /** Ends a load that will never finish. */
   fail(error: Error): void
 }
@@ -12,6 +12,7 @@ export interface PageLoader {
 export function createPageLoader(session: Session, mainFrameId: string): PageLoader {
   let current: { loaderId?: string; end: PromiseWithResolvers<void> } | undefined
   const finished = new Set<string>()
+  let isLeaving = false
 
   function settle(): void {
     if (!current?.loaderId || !finished.has(current.loaderId)) return
@@ -26,6 +27,10 @@ export function createPageLoader(session: Session, mainFrameId: string): PageLoa
     settle()
   })
 
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id === mainFrameId) isLeaving = false
+  })
+
   function fail(error: Error): void {
     current?.end.reject(error)
     current = undefined
@@ -36,6 +41,7 @@ export function createPageLoader(session: Session, mainFrameId: string): PageLoa
       fail(new Error('Another page was loaded'))
       const own = { loaderId: undefined as string | undefined, end: Promise.withResolvers<void>() }
       current = own
+      isLeaving = true
       own.end.promise.catch(() => {})
       const { loaderId, errorText } = await session.send('Page.navigate', { url })
       own.loaderId = loaderId
@@ -45,7 +51,11 @@ export function createPageLoader(session: Session, mainFrameId: string): PageLoa
       // Nothing lies behind the page to go back to, and its own script may close the window.
       await session.send('Page.resetNavigationHistory')
     },
-    isLoading: () => current !== undefined,
+    takesLeave() {
+      const wasLeaving = isLeaving
+      isLeaving = false
+      return wasLeaving
+    },
     fail,
   }
 }

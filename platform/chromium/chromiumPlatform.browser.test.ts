@@ -1,0 +1,182 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { mainBridgeScript } from '../../bridge/mainBridge.ts'
+import { printPreviewBridgeScript } from '../../bridge/printPreviewBridge.ts'
+import { pageFileUrl } from '../pageFileUrl.ts'
+import type { AppWindow, BridgeKind } from '../windows.ts'
+import { type ChromiumPlatform, createChromiumPlatform } from './chromiumPlatform.ts'
+import { drivePage } from './pageDriver.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'windows-test-'))
+const uiFolder = join(folder, 'ui')
+let platform: ChromiumPlatform
+const allClosed = vi.fn()
+
+beforeAll(() => {
+  mkdirSync(join(uiFolder, 'renderer'), { recursive: true })
+  writeFileSync(join(uiFolder, 'renderer', 'index.html'), '<title>凭证</title><input id="summary">')
+  writeFileSync(join(uiFolder, 'secret.json'), '{}')
+  platform = createChromiumPlatform({
+    appData: folder,
+    documents: folder,
+    executable: join(folder, 'zelk-accounting'),
+    isDevelopment: false,
+    isPackaged: true,
+    title: '凭证',
+    uiFolder,
+    bridges: { main: mainBridgeScript, printPreview: printPreviewBridgeScript },
+    headless: true,
+  })
+  platform.application.onAllWindowsClosed(allClosed)
+  platform.windows.onCreated(({ contents }) => {
+    contents.refuseNavigation()
+    contents.refuseEmbeddedViews()
+    contents.refuseNewWindows()
+    contents.session.refusePermissions()
+  })
+})
+
+afterAll(async () => {
+  await platform.close()
+  rmSync(folder, { recursive: true })
+})
+
+function openWindow(bridge: BridgeKind = 'main'): AppWindow {
+  return platform.windows.create({ width: 1024, height: 700, show: false, bridge })
+}
+
+/** Presses the window's close button. */
+async function pressClose(window: AppWindow): Promise<void> {
+  await (await platform.engine.sessionOf(window)).send('Page.close')
+}
+
+test('a close attempt can be refused, also on a page that nobody has touched, and is told again', async () => {
+  const window = openWindow()
+  const closed = vi.fn()
+  window.onceClosed(closed)
+  const attempts = vi.fn()
+  window.onCloseAttempt((attempt) => {
+    attempts()
+    if (attempts.mock.calls.length < 3) attempt.refuse()
+  })
+  await window.load({ ui: 'main' })
+  await pressClose(window)
+  await vi.waitFor(() => expect(attempts).toHaveBeenCalledTimes(1))
+  await window.contents.runScript('window.isOld = true')
+  window.contents.reload()
+  await vi.waitFor(async () => expect(await window.contents.runScript('window.isOld')).toBeUndefined())
+  await pressClose(window)
+  await vi.waitFor(() => expect(attempts).toHaveBeenCalledTimes(2))
+  expect(window.isClosed()).toBe(false)
+
+  await pressClose(window)
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce())
+  expect(platform.windows.findByContentsId(window.contents.id)).toBeUndefined()
+  expect(allClosed).toHaveBeenCalledOnce()
+})
+
+test('requests carry arguments and replies unchanged and fail with the exact message', async () => {
+  const window = openWindow()
+  await window.load({ ui: 'main' })
+  platform.messages.handle('ledger:list', (_event, ...args) => args)
+  platform.messages.handle('ledger:create', async () => {
+    throw new Error('账套名称 不能为空')
+  })
+  const ask = (call: string) =>
+    window.contents.runScript(
+      `api.${call}.then((reply) => reply.map(String).join(), (error) => error.message)`,
+    )
+  expect(await ask('ledger.list()')).toBe('')
+  expect(await ask('ledger.list(undefined, null, 1)')).toBe('undefined,null,1')
+  expect(await ask('ledger.create({})')).toBe('账套名称 不能为空')
+  expect(await ask('ledger.delete({})')).toBe('当前运行方式不支持此操作（ledger:delete）')
+
+  const reply = vi.fn()
+  platform.messages.onMessage('window-close:reply', (event, ...args) => reply(event.fromMainFrame, ...args))
+  await window.contents.runScript(`void closeGuard.onRequest((id) => closeGuard.reply(id, 'shown'))`)
+  window.contents.send('window-close:request', 7)
+  await vi.waitFor(() => expect(reply).toHaveBeenCalledExactlyOnceWith(true, 7, 'shown'))
+  window.destroy()
+})
+
+test('the user answers the questions of the page itself', async () => {
+  const window = openWindow()
+  await window.load({ ui: 'main' })
+  const page = await drivePage(platform.engine, window)
+  page.on('dialog', (dialog) => void dialog.accept())
+  expect(await page.evaluate(() => confirm('确定删除该凭证吗？'))).toBe(true)
+  window.destroy()
+})
+
+test('a page goes nowhere and reaches nothing but its own files', async () => {
+  const visits = vi.fn()
+  const server = createServer(visits)
+  await new Promise<void>((resolve) => void server.listen(0, '127.0.0.1', resolve))
+  const outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const window = openWindow()
+  await window.load({ ui: 'main' })
+  const address = window.contents.url()
+  for (const attempt of [
+    `location.href = '${outside}'`,
+    `location.href = 'about:blank'`,
+    `open('${outside}')`,
+    `fetch('${outside}').catch(() => {})`,
+    `new WebSocket('${outside.replace('http', 'ws')}')`,
+    `new Image().src = '${outside}'`,
+    `document.body.append(Object.assign(document.createElement('iframe'), { src: '${outside}' }))`,
+    `document.body.append(Object.assign(document.createElement('a'), { href: '${outside}', id: 'out' })); out.click()`,
+  ])
+    await window.contents.runScript(`${attempt}; new Promise((resolve) => setTimeout(resolve, 50))`)
+  expect(window.contents.url()).toBe(address)
+  expect(await window.contents.runScript(`Notification.requestPermission()`)).toBe('denied')
+  expect(visits).not.toHaveBeenCalled()
+  expect(platform.windows.list()).toHaveLength(1)
+  window.destroy()
+  server.close()
+})
+
+test('a local page file has one address, whatever its path, and sees no other file', async () => {
+  const file = join(folder, "用户 #1's 50%.html")
+  writeFileSync(file, '<title>打印</title><script>window.ran = true</script>')
+  const window = openWindow('none')
+  await window.load({ file })
+  expect(window.contents.url()).toBe(pageFileUrl(file))
+  const reached = `fetch('https://app.invalid/secret.json').then(() => true, () => false)`
+  expect(await window.contents.runScript(`${reached}.then((other) => [ran, typeof api, other])`)).toEqual([
+    true,
+    'undefined',
+    false,
+  ])
+  await expect(window.load({ file: join(folder, 'missing.html') })).rejects.toThrow('cannot be loaded')
+  window.destroy()
+})
+
+test('a lost page process is told, and the empty window still asks before it closes', async () => {
+  const window = openWindow()
+  await window.load({ ui: 'main' })
+  const gone = vi.fn()
+  const attempts = vi.fn()
+  window.contents.onProcessGone(gone)
+  window.onCloseAttempt((attempt) => {
+    attempts()
+    attempt.refuse()
+  })
+  const session = await platform.engine.sessionOf(window)
+  session.send('Page.crash').catch(() => {})
+  await vi.waitFor(() => expect(gone).toHaveBeenCalledOnce())
+  expect(gone.mock.calls[0]![0]).toMatchObject({
+    reason: 'crashed',
+    url: 'https://app.invalid/renderer/index.html',
+  })
+  await vi.waitFor(async () =>
+    expect(await window.contents.runScript('document.title')).toBe('页面已停止工作'),
+  )
+  await pressClose(window)
+  await vi.waitFor(() => expect(attempts).toHaveBeenCalledOnce())
+  expect([window.isClosed(), window.contents.isCrashed()]).toEqual([false, true])
+  window.destroy()
+})

@@ -1,0 +1,73 @@
+import { mkdtempSync, readdirSync, readlinkSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startSecondProcess } from '../../test/support/secondProcess.ts'
+
+const OPEN_WINDOW = `
+  import { createChromiumPlatform } from './platform/chromium/chromiumPlatform.ts'
+  const platform = createChromiumPlatform({
+    appData: '/', documents: '/', executable: '/', uiFolder: '/', title: '', headless: true,
+    isDevelopment: false, isPackaged: true, bridges: { main: '', printPreview: '' },
+  })
+  platform.application.onAllWindowsClosed(() => platform.application.quit())
+  const window = platform.windows.create({ width: 800, height: 600, show: false, bridge: 'none' })
+  await platform.engine.sessionOf(window)
+  ready()`
+
+/** A folder in which the process puts its temporary files, and nobody else. */
+function createTemp(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'process-test-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  return folder
+}
+
+/** The browser writes its own process number into its profile. */
+function findBrowserPid(temp: string): number {
+  const profile = readdirSync(temp).find((name) => name.startsWith('zelkacc-browser-'))!
+  return Number(
+    readlinkSync(join(temp, profile, 'SingletonLock'))
+      .split('-')
+      .at(-1),
+  )
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+test('closing the last window ends the browser and the process, and leaves no file', async () => {
+  const temp = createTemp()
+  const main = startSecondProcess(`${OPEN_WINDOW}; setTimeout(() => window.close(), 200)`, { TMPDIR: temp })
+  await main.ready
+  const browser = findBrowserPid(temp)
+  await main.ended
+  expect(isRunning(browser)).toBe(false)
+  expect(readdirSync(temp)).toEqual([])
+})
+
+test('a killed process takes its browser along, and the next start clears up after it', async () => {
+  const temp = createTemp()
+  const killed = startSecondProcess(OPEN_WINDOW, { TMPDIR: temp })
+  await killed.ready
+  const browser = findBrowserPid(temp)
+  await killed.kill()
+  await vi.waitFor(() => expect(isRunning(browser)).toBe(false), 5000)
+  const next = startSecondProcess(`${OPEN_WINDOW}; setTimeout(() => window.close(), 500)`, { TMPDIR: temp })
+  await next.ended
+  expect(readdirSync(temp)).toEqual([])
+})
+
+test('a killed browser is told and ends the process instead of leaving it waiting', async () => {
+  const temp = createTemp()
+  const code = `${OPEN_WINDOW}
+    platform.application.onChildProcessGone((gone) => console.log(gone.type, gone.reason))`
+  const main = startSecondProcess(code, { TMPDIR: temp })
+  await main.ready
+  process.kill(findBrowserPid(temp), 'SIGKILL')
+  expect(await main.ended).toContain('browser killed')
+})
