@@ -7,14 +7,20 @@ export const AMOUNT_PATTERN = /^(\d+)(?:\.(\d{0,2}))?$/
 
 /** "12.5" is 1250, blank text 0. The label names the amount to the user when the text is none. */
 export function parseAmountToCents(text: string, label: string): number {
+  const cents = readAmountCents(text)
+  if (cents === null) throw new Error(`${label}格式不正确，仅支持最多两位小数`)
+  if (cents > MAX_AMOUNT_CENTS) throw new Error(`${label}不得超过 ${amountText(MAX_AMOUNT_CENTS)} 元`)
+  return cents
+}
+
+/** The same while it is being typed: however large, and null for text that is no amount. */
+export function readAmountCents(text: string): number | null {
   const trimmed = text.trim()
   if (!trimmed) return 0
   const match = AMOUNT_PATTERN.exec(trimmed)
-  if (!match) throw new Error(`${label}格式不正确，仅支持最多两位小数`)
+  if (!match) return null
   const [, yuan = '', fraction = ''] = match
-  const cents = Number(yuan + fraction.padEnd(2, '0'))
-  if (cents > MAX_AMOUNT_CENTS) throw new Error(`${label}不得超过 ${amountText(MAX_AMOUNT_CENTS)} 元`)
-  return cents
+  return Number(yuan + fraction.padEnd(2, '0'))
 }
 
 /** Cents as yuan with two decimals: 1234567 is "12,345.67", or "12345.67" without grouping. */

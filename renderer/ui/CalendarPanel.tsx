@@ -8,11 +8,14 @@ import { classes } from './classes.ts'
 export interface CalendarPanelProps {
   /** The chosen month ("2026-03") or date ("2026-03-18"), or the empty text. */
   value: string
+  /** The first and the last that can be chosen. */
+  min?: string
+  max?: string
   onChoose: (value: string) => void
 }
 
 /** Twelve months of a year to choose from. */
-export function MonthPanel({ value, onChoose }: CalendarPanelProps) {
+export function MonthPanel({ value, min, max, onChoose }: CalendarPanelProps) {
   const thisMonth = localDate().slice(0, 7)
   const [cursor, setCursor] = useState(value || thisMonth)
   const year = cursor.slice(0, 4)
@@ -25,6 +28,8 @@ export function MonthPanel({ value, onChoose }: CalendarPanelProps) {
       columns={3}
       cursor={cursor}
       chosen={value}
+      min={min}
+      max={max}
       now={{ value: thisMonth, text: '本月' }}
       moveCursor={(steps) => setCursor(addMonths(cursor, steps))}
       turnPage={(pages) => setCursor(addMonths(cursor, pages * 12))}
@@ -34,7 +39,7 @@ export function MonthPanel({ value, onChoose }: CalendarPanelProps) {
 }
 
 /** The days of a month to choose from. */
-export function DatePanel({ value, onChoose }: CalendarPanelProps) {
+export function DatePanel({ value, min, max, onChoose }: CalendarPanelProps) {
   const today = localDate()
   const [cursor, setCursor] = useState(value || today)
   const month = cursor.slice(0, 7)
@@ -52,6 +57,8 @@ export function DatePanel({ value, onChoose }: CalendarPanelProps) {
       columns={7}
       cursor={cursor}
       chosen={value}
+      min={min}
+      max={max}
       now={{ value: today, text: '今天' }}
       moveCursor={(steps) => setCursor(addDays(cursor, steps))}
       turnPage={(pages) => setCursor(addMonths(cursor, pages))}
@@ -69,6 +76,8 @@ interface CalendarProps {
   columns: 3 | 7
   cursor: string
   chosen: string
+  min?: string
+  max?: string
   now: { value: string; text: string }
   moveCursor: (steps: number) => void
   turnPage: (pages: number) => void
@@ -79,6 +88,7 @@ function Calendar(props: CalendarProps) {
   const { title, unit, headings, cells, columns, cursor, chosen, now, moveCursor, turnPage, onChoose } = props
   const grid = useRef<HTMLDivElement>(null)
   const followsKeys = useRef(true)
+  const isOffered = (value: string) => value >= (props.min ?? '') && value <= (props.max ?? '9999')
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the focus follows the cursor
   useEffect(() => {
@@ -133,20 +143,26 @@ function Calendar(props: CalendarProps) {
             tabIndex={value === cursor ? 0 : -1}
             aria-label={value}
             aria-pressed={value === chosen}
-            onClick={() => onChoose(value)}
+            aria-disabled={!isOffered(value)}
+            onClick={() => isOffered(value) && onChoose(value)}
             className={classes(
               'h-8 rounded-control border text-center focus-ring',
               columns === 7 ? 'w-8' : 'w-[76px]',
               value === now.value ? 'border-accent' : 'border-transparent',
-              value === chosen ? 'bg-accent text-sheet' : 'hover:bg-picked',
-              value !== chosen && isOutside && 'text-faint',
+              value === chosen ? 'bg-accent text-sheet' : 'not-aria-disabled:hover:bg-picked',
+              value !== chosen && (isOutside || !isOffered(value)) && 'text-faint',
             )}
           >
             {text}
           </button>
         ))}
       </div>
-      <Button kind="quiet" className="mt-2 w-full" onClick={() => onChoose(now.value)}>
+      <Button
+        kind="quiet"
+        className="mt-2 w-full"
+        disabled={!isOffered(now.value)}
+        onClick={() => onChoose(now.value)}
+      >
         {now.text}
       </Button>
     </div>

@@ -10,6 +10,8 @@ export interface DialogPanelProps {
   title: ReactNode
   /** What is asked or told, read out with the title. */
   description?: ReactNode
+  /** Small commands beside the title, such as a button "关闭". */
+  actions?: ReactNode
   /** The buttons; the one that the user came for stands last. */
   footer?: ReactNode
   /** `full` leaves a margin of 24 px around it. */
@@ -24,6 +26,7 @@ export interface DialogPanelProps {
 export function DialogPanel({
   title,
   description,
+  actions,
   footer,
   size = 'medium',
   initialFocus,
@@ -45,13 +48,16 @@ export function DialogPanel({
           className,
         )}
       >
-        <header className="shrink-0 px-6 pt-5">
-          <Dialog.Title className="text-title font-semibold">{title}</Dialog.Title>
-          {description && (
-            <Dialog.Description className="mt-1 text-muted" render={<div />}>
-              {description}
-            </Dialog.Description>
-          )}
+        <header className="flex shrink-0 items-start justify-between gap-4 px-6 pt-5">
+          <div className="min-w-0">
+            <Dialog.Title className="text-title font-semibold">{title}</Dialog.Title>
+            {description && (
+              <Dialog.Description className="mt-1 text-muted" render={<div />}>
+                {description}
+              </Dialog.Description>
+            )}
+          </div>
+          {actions}
         </header>
         {children && (
           <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-6 pt-3.5 pb-1">

@@ -10,6 +10,11 @@ export interface CalendarFieldProps {
   value: string
   /** Told only what is finished: a choice in the calendar, Enter, or leaving the field. */
   onValueChange: (value: string) => void
+  /** The calendar offers no day before or after. What is typed is left to the screen to judge. */
+  min?: string
+  max?: string
+  /** Hears each key after the field itself: on Enter, `onValueChange` has been told. */
+  onKeyDown?: (event: KeyboardEvent<HTMLInputElement>) => void
   disabled?: boolean
   invalid?: boolean
   id?: string
@@ -41,6 +46,9 @@ interface Kind {
 function CalendarField({
   value,
   onValueChange,
+  min,
+  max,
+  onKeyDown,
   disabled,
   invalid,
   id,
@@ -63,7 +71,7 @@ function CalendarField({
     if (next !== null && next !== value) onValueChange(next)
   }
 
-  function press(event: KeyboardEvent) {
+  function press(event: KeyboardEvent<HTMLInputElement>) {
     if (event.key === 'Enter' && typed !== null) finish(parse(typed))
     if (event.key === 'Escape' && typed !== null) {
       event.stopPropagation()
@@ -73,6 +81,7 @@ function CalendarField({
       event.preventDefault()
       setOpen(true)
     }
+    onKeyDown?.(event)
   }
 
   return (
@@ -108,6 +117,8 @@ function CalendarField({
           <Popover.Popup finalFocus={input} initialFocus={false} className={POPUP_CLASSES}>
             <Panel
               value={value}
+              min={min}
+              max={max}
               onChoose={(next) => {
                 setOpen(false)
                 finish(next)

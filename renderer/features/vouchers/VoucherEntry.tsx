@@ -1,0 +1,78 @@
+import type { KeyboardEvent } from 'react'
+import { useAuthStore } from '../../state/authStore.ts'
+import { useLedgerStore } from '../../state/ledgerStore.ts'
+import type { ElectronicVoucherDraft, VoucherEntryTabParams } from '../../state/tabParams.ts'
+import { MessageLine, Notice, Page } from '../../ui/index.ts'
+import { toAmountText } from './entry/gridRow.ts'
+import { useVoucherEntryController } from './entry/useVoucherEntryController.ts'
+import { VoucherCashFlowDialog } from './entry/VoucherCashFlowDialog.tsx'
+import { VoucherEntryGrid } from './entry/VoucherEntryGrid.tsx'
+import { VoucherEntryHeader } from './entry/VoucherEntryHeader.tsx'
+import { VoucherEntryToolbar } from './entry/VoucherEntryToolbar.tsx'
+import { VoucherSubjectDialog } from './entry/VoucherSubjectDialog.tsx'
+import { VoucherPrintDialog } from './VoucherPrintDialog.tsx'
+
+/** The screen on which vouchers are keyed in. Another user, ledger or electronic voucher begins it afresh. */
+export function VoucherEntry({ initialElectronicDraft, ...params }: VoucherEntryTabParams) {
+  const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
+  const userId = useAuthStore((state) => state.user?.id)
+  const draft = initialElectronicDraft?.ledgerId === ledgerId ? initialElectronicDraft : undefined
+  const identity = [userId, ledgerId, draft?.sourceRecordId, draft?.sourceFingerprint].join(':')
+  return <VoucherEntryScope key={identity} {...params} initialElectronicDraft={draft} />
+}
+
+function VoucherEntryScope(params: VoucherEntryTabParams) {
+  const controller = useVoucherEntryController(params)
+  const { electronicSource, message, printSubmitting } = controller
+  return (
+    <Page onKeyDown={saveOnCommand(controller.handleSave)}>
+      <VoucherEntryToolbar {...controller} />
+      {electronicSource && <Notice tone="waiting">{describeSource(electronicSource)}</Notice>}
+      {controller.isClosedPeriod && <Notice tone="bad">{controller.closedPeriodMessage}</Notice>}
+      <VoucherEntryHeader {...controller} />
+      <VoucherEntryGrid {...controller} />
+      <VoucherSubjectDialog {...controller} />
+      <VoucherCashFlowDialog {...controller} />
+      <VoucherPrintDialog
+        open={controller.printDialogOpen}
+        voucherCount={controller.isSavedVoucher ? 1 : 0}
+        layout={controller.voucherPrintLayout}
+        doubleGapPx={controller.voucherPrintDoubleGapPx}
+        submitting={printSubmitting}
+        onClose={() => printSubmitting || controller.setPrintDialogOpen(false)}
+        onConfirm={controller.handleConfirmPrint}
+        onLayoutChange={controller.setVoucherPrintLayout}
+        onGapChange={controller.setVoucherPrintDoubleGapPx}
+      />
+      <footer className="shrink-0">
+        <MessageLine
+          message={message && { tone: message.type === 'error' ? 'bad' : 'good', text: message.text }}
+        />
+        <p className="flex justify-center gap-16 text-note text-muted">
+          <span>制单：{controller.creatorDisplayName}</span>
+          <span>审核：{controller.auditorDisplayName}</span>
+          <span>记账：{controller.bookkeeperDisplayName}</span>
+        </p>
+      </footer>
+    </Page>
+  )
+}
+
+function describeSource({ sourceRecordId, amountCents }: ElectronicVoucherDraft): string {
+  const amount = amountCents === null ? '未提供' : toAmountText(amountCents)
+  return `电子凭证来源 #${sourceRecordId} · 人工核验与摘录，非自动验真。 来源金额：${amount} 元。 请复核日期、摘要、科目和借贷金额；保存成功后才建立来源关联。`
+}
+
+/** Ctrl+S saves. A date is told by its field only when that is left. */
+function saveOnCommand(save: () => void) {
+  return (event: KeyboardEvent<HTMLElement>) => {
+    const isSave = event.key.toLowerCase() === 's' && (event.ctrlKey || event.metaKey) && !event.altKey
+    const field = event.target
+    if (!isSave || !(field instanceof HTMLElement) || !event.currentTarget.contains(field)) return
+    event.preventDefault()
+    if (event.repeat) return
+    field.blur()
+    field.focus()
+    save()
+  }
+}

@@ -1,0 +1,196 @@
+import type { KeyboardEvent } from 'react'
+import { getPeriodDateRange } from '../../../../shared/periods.ts'
+import { parseDate } from '../../../ui/calendarText.ts'
+import {
+  allocateCashFlow,
+  chooseCashFlowItem,
+  draftCashFlow,
+  listCashFlowCandidates,
+  tickCashFlowRow,
+} from './cashFlowAllocation.ts'
+import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
+import type { EntryState, PrintLayout } from './entryState.ts'
+import { readModes } from './entryView.ts'
+import type { GridCells } from './gridCells.ts'
+import type { VoucherEntryGridRow } from './gridRow.ts'
+import { loadNextNumber } from './loading.ts'
+import { handleNewVoucher } from './newVoucher.ts'
+import { handleConfirmPrint, handleOpenPrintDialog } from './printing.ts'
+import {
+  autoBalance,
+  type CellAddress,
+  CREDIT_COLUMN,
+  changeRow,
+  DEBIT_COLUMN,
+  FIRST_CELL,
+  inheritSummaryFromPreviousRow,
+  moveOn,
+  typeAmount,
+} from './rowEditing.ts'
+import { handleSave } from './saving.ts'
+import { handleSwitchVoucher } from './showing.ts'
+import {
+  chooseSubject,
+  chooseSubjectInDialog,
+  enterSubject,
+  leaveSubject,
+  openSubjectDialog,
+  SUBJECT_DIALOG_CLOSED,
+  searchSubject,
+  toggleTreeNode,
+  typeSubject,
+} from './subjectChoice.ts'
+import { buildClosedPeriodEditMessage, changeDate } from './voucherDate.ts'
+
+type Rows = VoucherEntryGridRow[]
+
+export type EntryActions = ReturnType<typeof createEntryActions>
+
+/** What the components of one entry screen can do. Made once, so that a row is drawn again only for its content. */
+export function createEntryActions(screen: EntryScreen, cells: GridCells) {
+  const { store } = screen
+  const canEdit = () => readModes(store.getState(), getActivePeriod()).canEditFields
+
+  /** Makes an action of a rule: state in, changes out. */
+  const change =
+    <Args extends unknown[]>(rule: (state: EntryState, ...args: Args) => Partial<EntryState>) =>
+    (...args: Args) =>
+      store.setState((state) => rule(state, ...args))
+
+  const changeRows =
+    <Args extends unknown[]>(rule: (rows: Rows, ...args: Args) => Rows) =>
+    (...args: Args) =>
+      store.setState((state) => {
+        const rows = rule(state.rows, ...args)
+        return rows === state.rows ? state : { rows }
+      })
+
+  const enterCell = change(({ rows }, cell: CellAddress) => moveOn(rows, cell))
+  const enterSubjectCell = change(enterSubject)
+  const balanceRow = changeRows(autoBalance)
+
+  function handleKeyDown(event: KeyboardEvent, rowIndex: number, column: number) {
+    const isCommand = event.ctrlKey || event.metaKey || event.altKey
+    const balancesRow = event.key === '=' && column >= DEBIT_COLUMN && !isCommand
+    if (event.key !== 'Enter' && !balancesRow) return
+    event.preventDefault()
+    if (balancesRow) balanceRow(rowIndex, column === CREDIT_COLUMN ? 'credit' : 'debit')
+    else enterCell({ rowIndex, column })
+  }
+
+  function handleSubjectInputKeyDown(event: KeyboardEvent, rowIndex: number) {
+    if (event.key !== 'Enter') return
+    event.preventDefault()
+    enterSubjectCell(rowIndex)
+  }
+
+  /** Gives the focus back to the grid: to the given cell, else to the one that had it last. */
+  function restoreEditorInteraction(cell?: CellAddress) {
+    const target = cell ?? cells.lastFocusedCellRef.current ?? FIRST_CELL
+    requestAnimationFrame(() => cells.find(target)?.focus())
+  }
+
+  function handleDateChange(date: string) {
+    const period = getActivePeriod()
+    if (!canEdit()) return
+    store.setState(changeDate(date, period ? getPeriodDateRange(period) : null))
+    loadNextNumber(screen).catch((error) => console.error('load next number failed', error))
+  }
+
+  /** The field has told its date by now; one that was refused keeps the focus. */
+  function handleDateInputKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+    if (event.key !== 'Enter') return
+    event.preventDefault()
+    if (parseDate(event.currentTarget.value) !== store.getState().date) return
+    store.setState({ message: null, focus: { ...FIRST_CELL } })
+  }
+
+  function handleEnableEdit() {
+    const period = getActivePeriod()
+    const { isSavedVoucher, isClosedPeriod, isEditableSavedVoucher } = readModes(store.getState(), period)
+    if (!isSavedVoucher) return
+    if (isClosedPeriod) {
+      store.setState({ message: failure(buildClosedPeriodEditMessage(period ?? '')) })
+    } else if (!isEditableSavedVoucher) {
+      store.setState({ message: failure('仅未审核凭证可修改，当前凭证为只读。') })
+    } else {
+      store.setState({ isEditMode: true, message: null })
+      restoreEditorInteraction()
+    }
+  }
+
+  function closeCashFlowDialog(restoresFocus = true) {
+    store.setState({ cashFlowDialogOpen: false, cashFlowDraft: {} })
+    if (restoresFocus) restoreEditorInteraction()
+  }
+
+  function applyCashFlowAllocation() {
+    if (!canEdit()) return
+    const rows = allocateCashFlow(store.getState().rows, store.getState().cashFlowDraft)
+    if (!rows) return store.setState({ message: failure('请为已勾选分录选择现金流量项目') })
+    store.setState({ rows, message: success('现金流量分配已更新') })
+    closeCashFlowDialog()
+  }
+
+  return {
+    handleNewVoucher: () => handleNewVoucher(screen),
+    handleSwitchVoucher: (direction: 'prev' | 'next') => handleSwitchVoucher(screen, direction),
+    handleEnableEdit,
+    handleSave: () => handleSave(screen),
+    handleDateChange,
+    handleDateInputKeyDown,
+
+    handleOpenPrintDialog: () => handleOpenPrintDialog(screen),
+    handleConfirmPrint: () => handleConfirmPrint(screen),
+    setPrintDialogOpen: (printDialogOpen: boolean) => store.setState({ printDialogOpen }),
+    setVoucherPrintLayout: (voucherPrintLayout: PrintLayout) => store.setState({ voucherPrintLayout }),
+    setVoucherPrintDoubleGapPx: (voucherPrintDoubleGapPx: string) =>
+      store.setState({ voucherPrintDoubleGapPx }),
+
+    setRows: (rows: Rows) => store.setState({ rows }),
+    updateRow: changeRows(
+      <Field extends keyof VoucherEntryGridRow>(
+        rows: Rows,
+        rowIndex: number,
+        field: Field,
+        value: VoucherEntryGridRow[Field],
+      ) => changeRow(rows, rowIndex, { [field]: value }),
+    ),
+    updateAmount: changeRows(typeAmount),
+    carrySummaryToRow: changeRows(inheritSummaryFromPreviousRow),
+    handleKeyDown,
+    setRef: cells.setRef,
+    lastFocusedCellRef: cells.lastFocusedCellRef,
+    restoreEditorInteraction,
+
+    handleSubjectInput: change(typeSubject),
+    handleSubjectInputKeyDown,
+    updateSubjectOptions: change(searchSubject),
+    selectSubject: change(chooseSubject),
+    leaveSubject: change(leaveSubject),
+    setActiveSubjectRowId: (activeSubjectRowId: string | null) => store.setState({ activeSubjectRowId }),
+    openManualSubjectDialog: (rowId: string) =>
+      canEdit() && store.setState(openSubjectDialog(store.getState(), rowId)),
+    closeManualSubjectDialog: () => store.setState(SUBJECT_DIALOG_CLOSED),
+    setManualSubjectSearchKeyword: (manualSubjectSearchKeyword: string) =>
+      store.setState({ manualSubjectSearchKeyword }),
+    toggleManualTreeNode: change(toggleTreeNode),
+    selectSubjectFromDialog: change(chooseSubjectInDialog),
+
+    openCashFlowDialog: change(openCashFlowDialog),
+    closeCashFlowDialog,
+    toggleCashFlowRow: change(({ cashFlowDraft }, rowId: string, selected: boolean) => ({
+      cashFlowDraft: tickCashFlowRow(cashFlowDraft, rowId, selected),
+    })),
+    changeCashFlowDraftItem: change(({ cashFlowDraft }, rowId: string, itemId: string) => ({
+      cashFlowDraft: chooseCashFlowItem(cashFlowDraft, rowId, itemId),
+    })),
+    applyCashFlowAllocation,
+  }
+}
+
+function openCashFlowDialog({ rows }: EntryState): Partial<EntryState> {
+  const candidates = listCashFlowCandidates(rows)
+  if (candidates.length === 0) return { message: failure('当前没有可分配现金流量的分录') }
+  return { cashFlowDialogOpen: true, cashFlowDraft: draftCashFlow(candidates) }
+}

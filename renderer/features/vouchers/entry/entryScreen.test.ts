@@ -1,0 +1,278 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { type ScriptedBooks, scriptBooks } from '../books.fake.ts'
+import { createEntryActions } from './entryActions.ts'
+import { createEntryScreen, getActivePeriod } from './entryScreen.ts'
+import { describeUnsaved, readModes, readVoucherLabel } from './entryView.ts'
+import { createGridCells } from './gridCells.ts'
+import { refreshScreen } from './showing.ts'
+
+let books: ScriptedBooks
+let answers: boolean[]
+let questions: string[]
+
+beforeEach(() => {
+  books = scriptBooks()
+  answers = []
+  questions = []
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+})
+
+function openEntry(source: Parameters<typeof createEntryScreen>[0] = null) {
+  const screen = createEntryScreen(source, async (question) => {
+    questions.push(question)
+    return answers.shift() ?? false
+  })
+  screen.open()
+  const actions = createEntryActions(screen, createGridCells())
+  const state = () => screen.store.getState()
+  return {
+    ...actions,
+    screen,
+    state,
+    refresh: (voucherId?: number, key = 1) =>
+      refreshScreen(screen, voucherId ? { voucherId, token: `${voucherId}:${key}` } : null),
+    /** Two rows that balance. */
+    typeVoucher: (amount: string) => {
+      actions.updateRow(0, 'summary', '付款')
+      for (const [row, code, side] of [
+        [0, '6602', 'debit'],
+        [1, '1001', 'credit'],
+      ] as const) {
+        actions.handleSubjectInput(row, code)
+        actions.selectSubject(row, state().subjectOptions.get(state().rows[row]!.id)![0]!)
+        actions.updateAmount(row, side, amount)
+      }
+    },
+    isUnsaved: () => describeUnsaved(state(), readModes(state(), getActivePeriod()).canEditFields).isUnsaved,
+  }
+}
+
+function countRequests(name: string): number {
+  return books.sent.filter(([request]) => request === name).length
+}
+
+/** Lets the answers of the books arrive. */
+const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
+
+/** Stops a request until the returned function is called. */
+function hold(name: string): () => void {
+  const gate = Promise.withResolvers<void>()
+  books.before[name] = () => gate.promise
+  return gate.resolve
+}
+
+test('a saved voucher makes way for the next one, with one list of the period', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.handleDateChange('2026-03-20')
+  entry.typeVoucher('12.')
+  expect(entry.isUnsaved()).toBe(true)
+  books.sent.length = 0
+  await Promise.all([entry.handleSave(), entry.handleSave()])
+  await settle()
+
+  expect(books.sent.map(([request]) => request).toSorted()).toEqual([
+    'voucher:list',
+    'voucher:nextNumber',
+    'voucher:save',
+  ])
+  expect(books.sent[0]![1]).toEqual({
+    ledgerId: 3,
+    voucherDate: '2026-03-20',
+    voucherWord: '记',
+    entries: [
+      { summary: '付款', subjectCode: '6602', debitAmount: '12.', creditAmount: '', cashFlowItemId: null },
+      { summary: '', subjectCode: '1001', debitAmount: '', creditAmount: '12.', cashFlowItemId: null },
+    ],
+  })
+  expect(entry.state().message).toEqual({ type: 'success', text: '凭证已保存（记-0001）' })
+  expect(entry.state()).toMatchObject({ date: '2026-03-20', loadedVoucher: null, saving: false })
+  expect(readVoucherLabel(entry.state())).toBe('记-0002')
+  expect(entry.isUnsaved()).toBe(false)
+})
+
+test('the next voucher can be typed before its date is known, and a typed date stays', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  const answerList = hold('voucher:list')
+  await entry.handleSave()
+  expect(readModes(entry.state(), '2026-03').canEditFields).toBe(true)
+  entry.handleDateChange('2026-03-09')
+  answerList()
+  await settle()
+  expect(entry.state()).toMatchObject({ date: '2026-03-09', defaultDate: '2026-03-01' })
+})
+
+test('what happens after a save has reached the books does not call it into question', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  const answerSave = hold('voucher:save')
+  const save = entry.handleSave()
+  books.closedPeriods.add('2026-04')
+  useLedgerStore.getState().updateCurrentLedgerPeriod('2026-04')
+  const refresh = entry.refresh()
+  books.before['voucher:nextNumber'] = () => Promise.reject(new Error('期间已结账'))
+  books.before['voucher:list'] = () => Promise.reject(new Error('数据库忙'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  answerSave()
+  await Promise.all([save, refresh])
+  await settle()
+  expect(books.vouchers).toHaveLength(1)
+  expect(entry.state().rows.every((row) => row.summary === '' && row.debit === '')).toBe(true)
+  expect(entry.state()).toMatchObject({ date: '2026-04-01', message: { text: '凭证已保存（记-0001）' } })
+})
+
+test('a refused save leaves everything as it was typed', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  const { rows } = entry.state()
+  books.before['voucher:save'] = () => Promise.reject(new Error('登录态已失效'))
+  await entry.handleSave()
+  expect(entry.state()).toMatchObject({ saving: false, message: { type: 'error', text: '登录态已失效' } })
+  expect(entry.state().rows).toBe(rows)
+})
+
+test('a voucher is shown by its id and its period, changed, and closed to changes again', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  await entry.handleSave()
+  await settle()
+  books.sent.length = 0
+  await entry.handleSwitchVoucher('prev')
+  await settle()
+  expect(books.sent).toEqual([
+    ['voucher:list', { ledgerId: 3, voucherId: 1 }],
+    ['voucher:entries', 1],
+    ['voucher:list', { ledgerId: 3, period: '2026-03' }],
+  ])
+  await entry.handleSave()
+  expect(entry.state().message?.text).toBe('当前凭证为已保存状态，请先点击“修改”后再编辑。')
+
+  entry.handleEnableEdit()
+  expect(entry.isUnsaved()).toBe(false)
+  entry.updateAmount(0, 'debit', '7.5')
+  entry.updateAmount(1, 'credit', '7.50')
+  expect(entry.isUnsaved()).toBe(true)
+  await entry.handleSave()
+  expect(entry.state()).toMatchObject({ isEditMode: false, message: { text: '凭证已更新（记-0001）' } })
+  expect(entry.isUnsaved()).toBe(false)
+  expect(books.entries.get(1)!.map((row) => row.debit_amount)).toEqual([750, 0])
+})
+
+test('typed input is not replaced without a question', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  await entry.handleSave()
+  await settle()
+  entry.updateRow(0, 'summary', '半张')
+
+  await entry.refresh(1)
+  expect(questions).toEqual(['当前新凭证尚未保存，切换后将丢失输入内容。是否继续？'])
+  expect(entry.state().rows[0]!.summary).toBe('半张')
+  // The request was set aside: coming back to the tab doesn't ask again.
+  await entry.refresh(1)
+  expect(questions).toHaveLength(1)
+
+  answers = [true]
+  await entry.refresh(1, 2)
+  expect(entry.state().loadedVoucher?.id).toBe(1)
+
+  entry.handleEnableEdit()
+  entry.updateAmount(0, 'debit', '6')
+  answers = [true]
+  await entry.refresh(1, 3)
+  expect(questions.at(-1)).toBe('当前凭证未保存，是否先保存后再切换？')
+  expect(entry.state()).toMatchObject({ isEditMode: true, message: { text: '借贷不平衡，无法保存' } })
+  expect(entry.state().rows[0]!.debit).toBe('6')
+})
+
+test('a request is followed again in another period, until the user has turned to a new voucher', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  for (const amount of ['5', '6']) {
+    entry.typeVoucher(amount)
+    await entry.handleSave()
+    await settle()
+  }
+  await entry.refresh(1)
+  await settle()
+  await entry.handleSwitchVoucher('next')
+  await settle()
+  await entry.refresh(1)
+  expect(entry.state().loadedVoucher?.id).toBe(2)
+  useLedgerStore.getState().updateCurrentLedgerPeriod('2026-04')
+  await entry.refresh(1)
+  expect(entry.state().loadedVoucher?.id).toBe(1)
+  await entry.handleNewVoucher()
+  useLedgerStore.getState().updateCurrentLedgerPeriod('2026-03')
+  await entry.refresh(1)
+  expect(entry.state().loadedVoucher).toBeNull()
+})
+
+test('a voucher on its way into another period is not taken for deleted; a deleted one is', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  await entry.handleSave()
+  await settle()
+  await entry.handleSwitchVoucher('prev')
+  useLedgerStore.getState().updateCurrentLedgerPeriod('2026-04')
+  entry.handleEnableEdit()
+  entry.handleDateChange('2026-04-02')
+  await entry.refresh()
+  expect(entry.state()).toMatchObject({ date: '2026-04-02', isEditMode: true, loadedVoucher: { id: 1 } })
+
+  books.vouchers[0]!.status = 3
+  await entry.refresh()
+  expect(entry.state()).toMatchObject({
+    loadedVoucher: null,
+    message: { type: 'success', text: '当前凭证已被删除，凭证录入已恢复为新建状态。' },
+  })
+})
+
+test('a period closed elsewhere closes the grid', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  books.closedPeriods.add('2026-03')
+  await entry.refresh()
+  expect(readModes(entry.state(), '2026-03')).toMatchObject({ isClosedPeriod: true, canEditFields: false })
+  books.sent.length = 0
+  await entry.handleSave()
+  await entry.handleNewVoucher()
+  expect(books.sent).toEqual([])
+  expect(entry.state().message?.text).toMatch(/^当前会计期间（2026-03）已结账/)
+})
+
+test('a voucher filled in from an electronic one keeps its date and names its source', async () => {
+  const source = {
+    ledgerId: 3,
+    voucherDate: '2026-03-18',
+    voucherWord: '转',
+    summary: '电子发票',
+    sourceRecordId: 8,
+    sourceFingerprint: 'f00d',
+    amountCents: 500,
+    entries: [],
+  }
+  const entry = openEntry(source)
+  expect(describeUnsaved(entry.state(), true)).toMatchObject({
+    label: '凭证录入 · 电子凭证预填',
+    isUnsaved: true,
+  })
+  await entry.refresh()
+  expect(entry.state().date).toBe('2026-03-18')
+  entry.typeVoucher('5')
+  await entry.handleSave()
+  expect(books.sent.find(([request]) => request === 'voucher:save')![1]).toMatchObject({
+    sourceRecordId: 8,
+    sourceFingerprint: 'f00d',
+  })
+  expect(entry.state().electronicSource).toBeNull()
+  expect(countRequests('voucher:save')).toBe(1)
+})

@@ -1,0 +1,80 @@
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import { isPeriod } from '../../../../shared/periods.ts'
+import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import type { ElectronicVoucherDraft } from '../../../state/tabParams.ts'
+import type { EditRequest } from './editRequest.ts'
+import { createEntryState, type EntryMessage, type EntryState } from './entryState.ts'
+
+type RequestKind = 'voucher' | 'vouchers' | 'number' | 'subjects' | 'periodStatus' | 'print'
+
+/** One open entry screen, as its operations see it. It stays with one ledger: another one brings a new screen. */
+export interface EntryScreen {
+  ledgerId: number | null
+  store: StoreApi<EntryState>
+  /** Puts a yes/no question to the user. */
+  ask: (question: string) => Promise<boolean>
+  /** Counts a request; its answer is wanted while no later one of the same kind was begun and the screen is open. */
+  begin: (kind: RequestKind) => () => boolean
+  /** The tab's request to show a saved voucher. */
+  request: EditRequest | null
+  /** The request that the user has left for a new voucher. */
+  leftToken: string | null
+  /** The request that was followed last, and in which period. */
+  followed: string | null
+  /** Settle with the load of the settings, of the subjects, and with the last save. */
+  settings: Promise<void> | null
+  subjects: Promise<void> | null
+  lastSave: Promise<boolean> | null
+  /** Called when the screen stands, and the returned function when it goes: then no answer is wanted any more. */
+  open: () => () => void
+}
+
+export function createEntryScreen(
+  source: ElectronicVoucherDraft | null,
+  ask: EntryScreen['ask'],
+): EntryScreen {
+  const { currentLedger, currentPeriod } = useLedgerStore.getState()
+  const latest = new Map<RequestKind, number>()
+  let isOpen = false
+  return {
+    ledgerId: currentLedger?.id ?? null,
+    store: createStore(() => createEntryState(source, currentPeriod)),
+    ask,
+    begin: (kind) => {
+      const count = (latest.get(kind) ?? 0) + 1
+      latest.set(kind, count)
+      return () => isOpen && latest.get(kind) === count
+    },
+    request: null,
+    leftToken: null,
+    followed: null,
+    settings: null,
+    subjects: null,
+    lastSave: null,
+    open: () => {
+      isOpen = true
+      return () => {
+        isOpen = false
+      }
+    },
+  }
+}
+
+/** The period in which the user works. */
+export function getActivePeriod(): string | null {
+  const { currentPeriod } = useLedgerStore.getState()
+  return isPeriod(currentPeriod) ? currentPeriod : null
+}
+
+export function success(text: string): EntryMessage {
+  return { type: 'success', text }
+}
+
+export function failure(text: string): EntryMessage {
+  return { type: 'error', text }
+}
+
+/** What a failed request says for itself, else the given text. */
+export function describeError(error: unknown, fallback: string): EntryMessage {
+  return failure((error instanceof Error && error.message) || fallback)
+}

@@ -1,0 +1,115 @@
+import type { PeriodStatusSummary } from '../../../../shared/contracts/periodStatus.ts'
+import type { CashFlowItemRow } from '../../../../shared/contracts/requests/cashFlow.ts'
+import type { SubjectRow } from '../../../../shared/contracts/requests/subject.ts'
+import type { VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
+import type { ElectronicVoucherDraft } from '../../../state/tabParams.ts'
+import { localDate } from '../../../ui/calendarText.ts'
+import type { CashFlowDraft } from './cashFlowAllocation.ts'
+import { padRows, type VoucherEntryGridRow } from './gridRow.ts'
+import type { CellAddress } from './rowEditing.ts'
+import { buildSubjectChart, type SubjectChart } from './subjectChart.ts'
+import type { NewVoucherDateStrategy } from './voucherDate.ts'
+
+export interface EntryMessage {
+  type: 'error' | 'success'
+  text: string
+}
+
+export type PrintLayout = 'single' | 'double'
+
+/** All that one open entry screen knows. */
+export interface EntryState {
+  /** "YYYY-MM-DD" */
+  date: string
+  /** What a new voucher was dated; a date that differs from it was typed. */
+  defaultDate: string
+  /** The period's vouchers, which give a new voucher its date, are still on their way. */
+  awaitsDefaultDate: boolean
+  rows: VoucherEntryGridRow[]
+  /** What a new voucher is expected to get. */
+  voucherNumber: number
+  /** The electronic voucher from which a new one was filled in. */
+  electronicSource: ElectronicVoucherDraft | null
+  /** The saved voucher on the grid; null for a new one. */
+  loadedVoucher: VoucherSummaryRow | null
+  /** Always true for a new voucher. */
+  isEditMode: boolean
+  /** The signature of the saved voucher as it is stored. */
+  baselineSignature: string
+
+  chart: SubjectChart
+  /** Matches for what stands in a subject cell, by row id. */
+  subjectOptions: ReadonlyMap<string, SubjectRow[]>
+  /** The row whose matches show. */
+  activeSubjectRowId: string | null
+  /** The row for which the subject dialog is open. */
+  manualSubjectRowId: string | null
+  manualSubjectSearchKeyword: string
+  manualTreeExpandedCodes: ReadonlySet<string>
+
+  cashFlowItems: CashFlowItemRow[]
+  cashFlowDialogOpen: boolean
+  cashFlowDraft: CashFlowDraft
+
+  periodStatus: PeriodStatusSummary | null
+  /** Those among which one steps, in the order of the screens. */
+  navigableVouchers: VoucherSummaryRow[]
+  defaultVoucherWord: string
+  newVoucherDateStrategy: NewVoucherDateStrategy
+
+  printDialogOpen: boolean
+  printSubmitting: boolean
+  voucherPrintLayout: PrintLayout
+  /** In pixels, as typed. */
+  voucherPrintDoubleGapPx: string
+
+  saving: boolean
+  loadingVoucher: boolean
+  message: EntryMessage | null
+  /** Where the focus is wanted. Each wish is an object of its own. */
+  focus: CellAddress | null
+}
+
+const EMPTY_CHART = buildSubjectChart([], undefined)
+
+export function createEntryState(source: ElectronicVoucherDraft | null, period: string): EntryState {
+  const date = source?.voucherDate ?? (period ? `${period}-01` : localDate())
+  const [firstRow, ...otherRows] = padRows([])
+  return {
+    ...NOTHING_OPEN,
+    date,
+    defaultDate: date,
+    awaitsDefaultDate: source === null,
+    rows: [{ ...firstRow!, summary: source?.summary ?? '' }, ...otherRows],
+    voucherNumber: 1,
+    electronicSource: source,
+    loadedVoucher: null,
+    isEditMode: true,
+    baselineSignature: '',
+    chart: EMPTY_CHART,
+    cashFlowItems: [],
+    periodStatus: null,
+    navigableVouchers: [],
+    defaultVoucherWord: '记',
+    newVoucherDateStrategy: 'last_voucher_date',
+    printDialogOpen: false,
+    printSubmitting: false,
+    voucherPrintLayout: 'single',
+    voucherPrintDoubleGapPx: '24',
+    saving: false,
+    loadingVoucher: false,
+    message: null,
+    focus: null,
+  }
+}
+
+/** What lies open over one voucher closes when another comes onto the grid. */
+export const NOTHING_OPEN = {
+  subjectOptions: new Map(),
+  activeSubjectRowId: null,
+  manualSubjectRowId: null,
+  manualSubjectSearchKeyword: '',
+  manualTreeExpandedCodes: new Set(),
+  cashFlowDialogOpen: false,
+  cashFlowDraft: {},
+} satisfies Partial<EntryState>

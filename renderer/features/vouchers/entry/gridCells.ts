@@ -1,0 +1,29 @@
+import type { CellAddress } from './rowEditing.ts'
+
+/** The fields of the grid, by row and column, for whoever moves the focus. */
+export function createGridCells() {
+  const fields = new Map<string, HTMLInputElement>()
+  const registrations = new Map<string, (field: HTMLInputElement | null) => void>()
+  const lastFocusedCellRef: { current: CellAddress | null } = { current: null }
+
+  /** The same function for the same cell each time, so that a row that is drawn again keeps its registration. */
+  function setRef(rowIndex: number, column: number) {
+    const place = `${rowIndex}.${column}`
+    const known = registrations.get(place)
+    if (known) return known
+    const register = (field: HTMLInputElement | null) => {
+      if (field) fields.set(place, field)
+      else fields.delete(place)
+    }
+    registrations.set(place, register)
+    return register
+  }
+
+  return {
+    setRef,
+    lastFocusedCellRef,
+    find: ({ rowIndex, column }: CellAddress) => fields.get(`${rowIndex}.${column}`),
+  }
+}
+
+export type GridCells = ReturnType<typeof createGridCells>

@@ -1,0 +1,91 @@
+import type { PeriodStatusSummary } from '../../../../shared/contracts/periodStatus.ts'
+import type { CashFlowItemRow } from '../../../../shared/contracts/requests/cashFlow.ts'
+import { sortVouchersForDisplay } from '../../../../shared/voucherOrder.ts'
+import { bridge } from '../../../state/bridge.ts'
+import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
+import { readModes } from './entryView.ts'
+import { buildSubjectChart } from './subjectChart.ts'
+import { takeChart } from './subjectChoice.ts'
+import { takeNavigableVouchers } from './voucherOnGrid.ts'
+
+/** What the system and the user have set. Where it can't be read, the usual values stay. */
+export async function loadSettings({ store }: EntryScreen): Promise<void> {
+  try {
+    const [defaults, preferences] = (await Promise.all([
+      bridge.api.settings.runtimeDefaults(),
+      bridge.api.settings.preferences(),
+    ])) as [Record<string, string | undefined>, Record<string, string | undefined>]
+    store.setState({
+      defaultVoucherWord: defaults.default_voucher_word || '记',
+      newVoucherDateStrategy:
+        defaults.new_voucher_date_strategy === 'period_start' ? 'period_start' : 'last_voucher_date',
+      voucherPrintLayout: preferences.voucher_print_layout === 'double' ? 'double' : 'single',
+      voucherPrintDoubleGapPx: preferences.voucher_print_double_gap || '24',
+    })
+  } catch (error) {
+    console.error('load voucher settings failed', error)
+  }
+}
+
+export async function loadSubjects({ ledgerId, store, begin }: EntryScreen): Promise<void> {
+  if (ledgerId === null) return
+  const isWanted = begin('subjects')
+  try {
+    const subjects = await bridge.api.subject.list(ledgerId)
+    if (!isWanted()) return
+    const chart = buildSubjectChart(subjects, useLedgerStore.getState().currentLedger?.standard_type)
+    store.setState((state) => takeChart(state, chart))
+  } catch (error) {
+    console.error('load subjects failed', error)
+  }
+}
+
+export async function loadCashFlowItems({ ledgerId, store }: EntryScreen): Promise<void> {
+  if (ledgerId === null) return
+  try {
+    store.setState({ cashFlowItems: (await bridge.api.cashFlow.items(ledgerId)) as CashFlowItemRow[] })
+  } catch (error) {
+    console.error('load cash flow items failed', error)
+  }
+}
+
+export async function loadPeriodStatus({ ledgerId, store, begin }: EntryScreen): Promise<void> {
+  const period = getActivePeriod()
+  const isWanted = begin('periodStatus')
+  if (ledgerId === null || !period) return store.setState({ periodStatus: null })
+  try {
+    const periodStatus = (await bridge.api.period.status(ledgerId, period)) as PeriodStatusSummary
+    if (isWanted()) store.setState({ periodStatus })
+  } catch (error) {
+    console.error('load period status failed', error)
+    if (isWanted()) store.setState({ periodStatus: null })
+  }
+}
+
+/** The vouchers among which one steps: those beside the saved voucher, or those before the new one. */
+export async function loadVouchersOfPeriod(screen: EntryScreen): Promise<void> {
+  const { ledgerId, store, begin } = screen
+  const period = store.getState().loadedVoucher?.period ?? getActivePeriod()
+  const isWanted = begin('vouchers')
+  if (ledgerId === null || !period) return store.setState({ navigableVouchers: [] })
+  try {
+    const [vouchers] = await Promise.all([bridge.api.voucher.list({ ledgerId, period }), screen.settings])
+    if (!isWanted()) return
+    store.setState((state) => takeNavigableVouchers(state, period, sortVouchersForDisplay(vouchers)))
+  } catch (error) {
+    console.error('load vouchers of period failed', error)
+    if (isWanted()) store.setState({ navigableVouchers: [] })
+  }
+}
+
+/** The number that the new voucher on the grid will probably get. */
+export async function loadNextNumber({ ledgerId, store, begin }: EntryScreen): Promise<void> {
+  const period = getActivePeriod()
+  const state = store.getState()
+  const isWanted = begin('number')
+  const isNeeded = !state.loadedVoucher && !readModes(state, period).isClosedPeriod
+  if (ledgerId === null || !period || !isNeeded || !state.date.startsWith(period)) return
+  const voucherNumber = await bridge.api.voucher.nextNumber(ledgerId, period)
+  if (isWanted()) store.setState({ voucherNumber })
+}

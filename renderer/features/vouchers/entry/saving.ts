@@ -1,0 +1,142 @@
+import type { LegacyIpcResult } from '../../../../shared/contracts/reply.ts'
+import type {
+  SavedVoucher,
+  SaveVoucherPayload,
+  VoucherEntryInput,
+  VoucherSummaryRow,
+} from '../../../../shared/contracts/requests/voucher.ts'
+import { getPeriodDateRange } from '../../../../shared/periods.ts'
+import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
+import { bridge } from '../../../state/bridge.ts'
+import { describeError, type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
+import type { EntryMessage, EntryState } from './entryState.ts'
+import { readModes } from './entryView.ts'
+import { buildDraftSignature, padRows, type VoucherEntryGridRow } from './gridRow.ts'
+import { loadVouchersOfPeriod } from './loading.ts'
+import { startNewVoucher } from './newVoucher.ts'
+import { checkVoucher } from './voucherCheck.ts'
+import { buildClosedPeriodEditMessage } from './voucherDate.ts'
+
+/** 保存 */
+export async function handleSave(screen: EntryScreen): Promise<void> {
+  const { isClosedPeriod, isReadonlyVoucher, isEditableSavedVoucher } = readModes(
+    screen.store.getState(),
+    getActivePeriod(),
+  )
+  if (isClosedPeriod || !isReadonlyVoucher) {
+    await saveVoucher(screen)
+  } else {
+    const text = isEditableSavedVoucher
+      ? '当前凭证为已保存状态，请先点击“修改”后再编辑。'
+      : '仅未审核凭证可修改，当前凭证为只读。'
+    screen.store.setState({ message: failure(text) })
+  }
+}
+
+/** Whether the voucher on the grid is saved now. After a new one the next begins; a saved one closes to changes. */
+export async function saveVoucher(screen: EntryScreen): Promise<boolean> {
+  const { store } = screen
+  const state = store.getState()
+  if (state.saving || state.loadingVoucher) return false
+  const check = checkBeforeSaving(screen, state)
+  if ('error' in check) {
+    store.setState({ message: failure(check.error) })
+    return false
+  }
+  store.setState({ saving: true, message: null })
+  const { loadedVoucher } = state
+  screen.lastSave = loadedVoucher
+    ? updateVoucher(screen, loadedVoucher, check.rows)
+    : createVoucher(screen, check.rows)
+  return screen.lastSave
+}
+
+async function createVoucher(screen: EntryScreen, rows: VoucherEntryGridRow[]): Promise<boolean> {
+  const { defaultVoucherWord, electronicSource } = screen.store.getState()
+  const saved = await send(screen, rows, (draft) =>
+    bridge.api.voucher.save({
+      ...draft,
+      voucherWord: defaultVoucherWord,
+      ...(electronicSource && {
+        sourceRecordId: electronicSource.sourceRecordId,
+        sourceFingerprint: electronicSource.sourceFingerprint,
+      }),
+    }),
+  )
+  if (!saved) return false
+  screen.store.setState({ voucherNumber: saved.voucherNumber + 1 })
+  const label = toVoucherLabel(defaultVoucherWord, saved.voucherNumber)
+  void startNewVoucher(screen, success(`凭证已保存（${label}）`))
+  return true
+}
+
+async function updateVoucher(
+  screen: EntryScreen,
+  voucher: VoucherSummaryRow,
+  savedRows: VoucherEntryGridRow[],
+): Promise<boolean> {
+  const { date } = screen.store.getState()
+  const saved = await send(screen, savedRows, (draft) =>
+    bridge.api.voucher.update({ ...draft, voucherId: voucher.id }),
+  )
+  if (!saved) return false
+  const rows = padRows(savedRows)
+  screen.store.setState({
+    rows,
+    baselineSignature: buildDraftSignature(date, rows),
+    isEditMode: false,
+    loadedVoucher: {
+      ...voucher,
+      voucher_date: date,
+      period: date.slice(0, 7),
+      status: saved.status ?? 0,
+    },
+    message: success(`凭证已更新（${toVoucherLabel(voucher.voucher_word, voucher.voucher_number)}）`),
+  })
+  void loadVouchersOfPeriod(screen)
+  return true
+}
+
+/** What a successful save answers. Anything else is told to the user, and everything typed stays. */
+async function send(
+  { ledgerId, store, begin }: EntryScreen,
+  rows: VoucherEntryGridRow[],
+  request: (
+    draft: Pick<SaveVoucherPayload, 'ledgerId' | 'voucherDate' | 'entries'>,
+  ) => Promise<LegacyIpcResult<SavedVoucher>>,
+): Promise<SavedVoucher | null> {
+  const isWanted = begin('voucher')
+  const draft = { ledgerId: ledgerId!, voucherDate: store.getState().date, entries: rows.map(toEntryInput) }
+  let message: EntryMessage
+  try {
+    const reply = await request(draft)
+    if (!isWanted()) return null
+    if (reply.success) {
+      store.setState({ saving: false })
+      return reply
+    }
+    message = failure(reply.error || '保存失败')
+  } catch (error) {
+    message = describeError(error, '保存失败')
+  }
+  store.setState({ saving: false, message })
+  return null
+}
+
+function toEntryInput(row: VoucherEntryGridRow): VoucherEntryInput {
+  return {
+    summary: row.summary,
+    subjectCode: row.subjectCode,
+    debitAmount: row.debit,
+    creditAmount: row.credit,
+    cashFlowItemId: row.cashFlowItemId,
+  }
+}
+
+function checkBeforeSaving({ ledgerId }: EntryScreen, state: EntryState) {
+  const period = getActivePeriod()
+  if (ledgerId === null) return { error: '请先创建或选择账套' }
+  if (!bridge.isDesktop) return { error: '浏览器预览模式不支持保存凭证，请在桌面客户端中操作' }
+  if (readModes(state, period).isClosedPeriod) return { error: buildClosedPeriodEditMessage(period ?? '') }
+  return checkVoucher(state.date, state.rows, period ? getPeriodDateRange(period) : null)
+}

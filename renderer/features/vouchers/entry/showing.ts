@@ -1,0 +1,121 @@
+import { bridge } from '../../../state/bridge.ts'
+import type { EditRequest } from './editRequest.ts'
+import { describeError, type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
+import { findNavigationPosition, isSavedVoucherChanged } from './entryView.ts'
+import { hasDraftRowContent } from './gridRow.ts'
+import {
+  loadCashFlowItems,
+  loadNextNumber,
+  loadPeriodStatus,
+  loadSettings,
+  loadSubjects,
+  loadVouchersOfPeriod,
+} from './loading.ts'
+import { startNewVoucher } from './newVoucher.ts'
+import { saveVoucher } from './saving.ts'
+import { enterPeriod, followStoredVoucher, putVoucherOnGrid, type StoredVoucher } from './voucherOnGrid.ts'
+
+/**
+ * Catches up with what has happened elsewhere: called when the screen comes to the front, and when the period or
+ * the tab's request to show a voucher changes while it is there.
+ */
+export async function refreshScreen(screen: EntryScreen, request: EditRequest | null): Promise<void> {
+  screen.request = request
+  screen.settings ??= loadSettings(screen)
+  screen.subjects = loadSubjects(screen)
+  void loadCashFlowItems(screen)
+  const periodStatus = loadPeriodStatus(screen)
+  await screen.lastSave
+  screen.store.setState((state) => enterPeriod(state, getActivePeriod()))
+  if (isDue(screen) && (await followRequest(screen))) return
+  if (await followDeletion(screen)) return
+  void loadVouchersOfPeriod(screen)
+  await periodStatus
+  await loadNextNumber(screen).catch((error) => console.error('load next number failed', error))
+}
+
+/** A request is followed once in each period, until the user has left it for a new voucher. */
+function isDue(screen: EntryScreen): boolean {
+  const token = screen.request?.token
+  const occasion = `${token} ${getActivePeriod()}`
+  const isDue = token !== undefined && token !== screen.leftToken && occasion !== screen.followed
+  screen.followed = occasion
+  return isDue
+}
+
+/** A voucher that the user doesn't want to leave stays, and the request is set aside. */
+async function followRequest(screen: EntryScreen): Promise<boolean> {
+  const { voucherId, token } = screen.request!
+  if (await mayLeaveVoucher(screen)) {
+    await showVoucher(screen, voucherId)
+    return true
+  }
+  screen.leftToken = token
+  return false
+}
+
+/** Another screen may have deleted, audited or exchanged the saved voucher on the grid. */
+async function followDeletion(screen: EntryScreen): Promise<boolean> {
+  const { store, begin } = screen
+  const shown = store.getState().loadedVoucher
+  if (!shown) return false
+  const isWanted = begin('voucher')
+  try {
+    const stored = await readVoucher(screen, shown.id)
+    if (!isWanted()) return true
+    if (stored) store.setState((state) => followStoredVoucher(state, stored))
+    else await startNewVoucher(screen, success('当前凭证已被删除，凭证录入已恢复为新建状态。'))
+    return !stored
+  } catch (error) {
+    console.error('refresh voucher failed', error)
+    return false
+  }
+}
+
+/** 上一张, 下一张 */
+export async function handleSwitchVoucher(screen: EntryScreen, direction: 'prev' | 'next'): Promise<void> {
+  const { store } = screen
+  const state = store.getState()
+  if (state.loadingVoucher || state.saving || state.navigableVouchers.length === 0) return
+  const position = findNavigationPosition(state)
+  if (position < 0) return store.setState({ message: failure('凭证导航序列已过期，请刷新后重试') })
+  const target = state.navigableVouchers[position + (direction === 'prev' ? -1 : 1)]
+  if (!target) return
+  store.setState({ message: null })
+  if (await mayLeaveVoucher(screen)) await showVoucher(screen, target.id)
+}
+
+/** Asks before typed input goes. Changes of a saved voucher are saved first, and stay when that fails. */
+async function mayLeaveVoucher(screen: EntryScreen): Promise<boolean> {
+  const state = screen.store.getState()
+  if (!state.loadedVoucher) {
+    return (
+      !state.rows.some(hasDraftRowContent) ||
+      screen.ask('当前新凭证尚未保存，切换后将丢失输入内容。是否继续？')
+    )
+  }
+  if (!isSavedVoucherChanged(state)) return true
+  return (await screen.ask('当前凭证未保存，是否先保存后再切换？')) && saveVoucher(screen)
+}
+
+async function showVoucher(screen: EntryScreen, voucherId: number): Promise<void> {
+  const { store, begin } = screen
+  const isWanted = begin('voucher')
+  store.setState({ loadingVoucher: true, message: null })
+  try {
+    const [stored] = await Promise.all([readVoucher(screen, voucherId), screen.subjects])
+    if (!isWanted()) return
+    if (!stored) return startNewVoucher(screen, success('凭证不存在或已被删除，已切换为新建凭证。'))
+    store.setState((state) => putVoucherOnGrid(state, stored))
+    void loadVouchersOfPeriod(screen)
+  } catch (error) {
+    if (isWanted()) store.setState({ loadingVoucher: false, message: describeError(error, '加载凭证失败') })
+  }
+}
+
+/** Null when it is gone. */
+async function readVoucher({ ledgerId }: EntryScreen, voucherId: number): Promise<StoredVoucher | null> {
+  if (ledgerId === null) return null
+  const [voucher] = await bridge.api.voucher.list({ ledgerId, voucherId })
+  return voucher ? { voucher, entries: await bridge.api.voucher.entries(voucherId) } : null
+}

@@ -1,0 +1,46 @@
+import '../../../styles.css'
+import { createRoot } from 'react-dom/client'
+import type { VoucherEntryTabParams } from '../../../state/tabParams.ts'
+import { useUIStore } from '../../../state/uiStore.ts'
+import { WorkspaceTab } from '../../../state/workspaceTab.ts'
+import { keepCompositionKeys } from '../../../ui/composition.ts'
+import { MessageBoxes } from '../../../ui/messageBoxes.tsx'
+import { scriptBooks } from '../books.fake.ts'
+import { VoucherEntry } from '../VoucherEntry.tsx'
+
+/** The entry screen over books in memory, for `entry.browser.test.ts`. */
+const books = scriptBooks()
+
+function TrialTab() {
+  const tab = useUIStore((state) => state.tabs[0])
+  return (
+    <WorkspaceTab value="voucher-entry">
+      <div role="tabpanel" tabIndex={-1} className="h-full">
+        <VoucherEntry {...tab?.params} />
+      </div>
+    </WorkspaceTab>
+  )
+}
+
+function open(params?: VoucherEntryTabParams) {
+  const tab = { id: 'voucher-entry', title: '凭证录入', componentType: 'VoucherEntry' }
+  useUIStore.getState().openTab({ ...tab, params })
+}
+
+open()
+keepCompositionKeys(window)
+createRoot(document.getElementById('root')!).render(
+  <>
+    <TrialTab />
+    <MessageBoxes />
+  </>,
+)
+
+const voucherTrial = { books, open }
+Object.assign(window, { voucherTrial })
+
+declare global {
+  interface Window {
+    voucherTrial: typeof voucherTrial
+  }
+}

@@ -1,0 +1,95 @@
+import { useContext, useEffect, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import { getPeriodDateRange } from '../../../../shared/periods.ts'
+import { useAuthStore } from '../../../state/authStore.ts'
+import { bridge } from '../../../state/bridge.ts'
+import { useUnsaved } from '../../../state/editNotices.ts'
+import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import type { VoucherEntryTabParams } from '../../../state/tabParams.ts'
+import { useUIStore } from '../../../state/uiStore.ts'
+import { WorkspaceTab } from '../../../state/workspaceTab.ts'
+import { askQuestion } from '../../../ui/index.ts'
+import { listCashFlowCandidates } from './cashFlowAllocation.ts'
+import { readEditRequest } from './editRequest.ts'
+import { createEntryActions } from './entryActions.ts'
+import { createEntryScreen, getActivePeriod } from './entryScreen.ts'
+import {
+  describeUnsaved,
+  findNavigationPosition,
+  readModes,
+  readSigners,
+  readVoucherLabel,
+} from './entryView.ts'
+import { createGridCells } from './gridCells.ts'
+import { computeTotals } from './rowEditing.ts'
+import { refreshScreen } from './showing.ts'
+import { listVisibleTreeRows } from './subjectChoice.ts'
+import { filterLeafVoucherSubjectsByKeyword } from './subjectSearch.ts'
+import { useGridFocus } from './useGridFocus.ts'
+import { buildClosedPeriodEditMessage } from './voucherDate.ts'
+
+export type VoucherEntryController = ReturnType<typeof useVoucherEntryController>
+
+/**
+ * The logic behind one voucher entry tab. It only joins: the rules are plain functions in the files beside it, and
+ * the components show what it returns. One controller serves one user and one ledger.
+ */
+export function useVoucherEntryController(params: VoucherEntryTabParams) {
+  const [{ screen, cells, actions }] = useState(() => openScreen(params))
+  const state = useStore(screen.store)
+  const currentLedger = useLedgerStore((store) => store.currentLedger)
+  const period = useLedgerStore(getActivePeriod)
+  const user = useAuthStore((store) => store.user)
+  const tabId = useContext(WorkspaceTab)
+  const isShown = useUIStore(({ activeTabId }) => tabId === null || tabId === activeTabId)
+  const request = readEditRequest(params)
+
+  useEffect(() => screen.open(), [screen])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the token stands for the request
+  useEffect(() => {
+    if (isShown && bridge.isDesktop) void refreshScreen(screen, request)
+  }, [screen, isShown, period, request?.token])
+
+  const modes = readModes(state, period)
+  const totals = computeTotals(state.rows)
+  const position = findNavigationPosition(state)
+  const unsaved = describeUnsaved(state, modes.canEditFields)
+  useUnsaved(unsaved.label, unsaved.isUnsaved, state.saving, unsaved.selector)
+  useGridFocus(cells, state.focus, state.saving || state.loadingVoucher)
+
+  const { chart, manualTreeExpandedCodes, manualSubjectSearchKeyword } = state
+  return {
+    ...state,
+    ...actions,
+    /** The same as one object that never changes, for the lines of the grid. */
+    actions,
+    ...modes,
+    ...totals,
+    ...readSigners(state, user),
+    currentLedger,
+    periodDateRange: period ? getPeriodDateRange(period) : null,
+    closedPeriodMessage: period ? buildClosedPeriodEditMessage(period) : '',
+    voucherLabel: readVoucherLabel(state),
+    editingVoucherId: state.loadedVoucher?.id ?? null,
+    hasPrevVoucher: position > 0,
+    hasNextVoucher: position >= 0 && position < state.navigableVouchers.length - 1,
+    cashFlowCandidateRows: listCashFlowCandidates(state.rows),
+    subjectHierarchy: chart.hierarchy,
+    subjectPathByCode: chart.pathByCode,
+    manualTreeHasChildren: chart.treeParentCodes,
+    manualVisibleTreeRows: useMemo(
+      () => listVisibleTreeRows(chart, manualTreeExpandedCodes),
+      [chart, manualTreeExpandedCodes],
+    ),
+    manualSearchResults: useMemo(
+      () => filterLeafVoucherSubjectsByKeyword(chart.searchableLeaves, manualSubjectSearchKeyword),
+      [chart, manualSubjectSearchKeyword],
+    ),
+  }
+}
+
+function openScreen({ initialElectronicDraft }: VoucherEntryTabParams) {
+  const screen = createEntryScreen(initialElectronicDraft ?? null, askQuestion)
+  const cells = createGridCells()
+  return { screen, cells, actions: createEntryActions(screen, cells) }
+}

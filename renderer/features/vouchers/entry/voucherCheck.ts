@@ -1,0 +1,23 @@
+import { filterVoucherRowsForSave, hasPositiveAmount, type VoucherEntryGridRow } from './gridRow.ts'
+import { computeTotals } from './rowEditing.ts'
+import { buildDateRefusal, type DateRange, isDateWithinRange } from './voucherDate.ts'
+
+export type VoucherCheck = { rows: VoucherEntryGridRow[] } | { error: string }
+
+/** The rows that make the voucher, or the first thing that keeps it from being saved. */
+export function checkVoucher(
+  date: string,
+  gridRows: VoucherEntryGridRow[],
+  dateRange: DateRange | null,
+): VoucherCheck {
+  if (dateRange && !isDateWithinRange(date, dateRange)) return { error: buildDateRefusal(dateRange) }
+  const rows = filterVoucherRowsForSave(gridRows)
+  if (rows.length < 2) return { error: '至少需要两条有效分录' }
+  for (const [index, row] of rows.entries()) {
+    if (!row.subjectCode) return { error: `第 ${index + 1} 行缺少会计科目` }
+    if (hasPositiveAmount(row.debit) && hasPositiveAmount(row.credit)) {
+      return { error: `第 ${index + 1} 行借贷不能同时填写` }
+    }
+  }
+  return computeTotals(rows).balanced ? { rows } : { error: '借贷不平衡，无法保存' }
+}

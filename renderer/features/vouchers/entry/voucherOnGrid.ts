@@ -1,0 +1,102 @@
+import type { VoucherEntryRow, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
+import { getPeriodDateRange } from '../../../../shared/periods.ts'
+import { type EntryState, NOTHING_OPEN } from './entryState.ts'
+import {
+  buildDraftSignature,
+  createEmptyRow,
+  padRows,
+  toAmountText,
+  type VoucherEntryGridRow,
+} from './gridRow.ts'
+import { FIRST_CELL } from './rowEditing.ts'
+import { describeSubject, type SubjectChart } from './subjectChart.ts'
+import { getDefaultVoucherDateForNewVoucher, isDateWithinRange } from './voucherDate.ts'
+
+type Changes = Partial<EntryState>
+
+export interface StoredVoucher {
+  voucher: VoucherSummaryRow
+  entries: VoucherEntryRow[]
+}
+
+/** Clears the grid for the next new voucher. Its date is preliminary until the period's vouchers are known. */
+export function clearGrid(state: EntryState, period: string | null): Changes {
+  return {
+    ...NOTHING_OPEN,
+    rows: padRows([]),
+    electronicSource: null,
+    loadedVoucher: null,
+    isEditMode: true,
+    baselineSignature: '',
+    loadingVoucher: false,
+    focus: { ...FIRST_CELL },
+    ...datePreliminarily(state.date, period),
+  }
+}
+
+/** A new voucher goes along into another period, and takes a date there; a pre-filled one keeps its own. */
+export function enterPeriod(state: EntryState, period: string | null): Changes {
+  if (state.loadedVoucher || state.electronicSource) return {}
+  const isAtHome = !period || state.date.startsWith(period)
+  return isAtHome ? {} : datePreliminarily(state.date, period)
+}
+
+function datePreliminarily(currentDate: string, period: string | null): Changes {
+  const range = period ? getPeriodDateRange(period) : null
+  const date = range && !isDateWithinRange(currentDate, range) ? range.min : currentDate
+  return { date, defaultDate: date, awaitsDefaultDate: true }
+}
+
+/** Takes the period's vouchers in, and from them the date of a new one, unless another was typed meanwhile. */
+export function takeNavigableVouchers(
+  state: EntryState,
+  period: string | null,
+  vouchers: VoucherSummaryRow[],
+): Changes {
+  const known = { navigableVouchers: vouchers }
+  if (state.loadedVoucher) {
+    const fresh = vouchers.find(({ id }) => id === state.loadedVoucher?.id)
+    return fresh ? { ...known, loadedVoucher: fresh } : known
+  }
+  if (!state.awaitsDefaultDate || !period) return known
+  const defaultDate = getDefaultVoucherDateForNewVoucher(period, vouchers, state.newVoucherDateStrategy)
+  const isTyped = state.date !== state.defaultDate
+  return { ...known, defaultDate, date: isTyped ? state.date : defaultDate, awaitsDefaultDate: false }
+}
+
+/** Shows a saved voucher as it is stored, closed to changes. */
+export function putVoucherOnGrid(state: EntryState, { voucher, entries }: StoredVoucher): Changes {
+  const rows = padRows(entries.map((entry) => toGridRow(entry, state.chart)))
+  return {
+    ...NOTHING_OPEN,
+    rows,
+    electronicSource: null,
+    date: voucher.voucher_date,
+    loadedVoucher: voucher,
+    isEditMode: false,
+    baselineSignature: buildDraftSignature(voucher.voucher_date, rows),
+    loadingVoucher: false,
+  }
+}
+
+/** Follows what has become of the shown voucher elsewhere. Edits that are under way stay. */
+export function followStoredVoucher(state: EntryState, stored: StoredVoucher): Changes {
+  const shown = putVoucherOnGrid(state, stored)
+  const isSame = state.isEditMode || shown.baselineSignature === state.baselineSignature
+  return isSame ? { loadedVoucher: stored.voucher } : shown
+}
+
+function toGridRow(entry: VoucherEntryRow, { subjectByCode }: SubjectChart): VoucherEntryGridRow {
+  const name = entry.subject_name ?? ''
+  return {
+    ...createEmptyRow(),
+    summary: entry.summary ?? '',
+    subjectInput: describeSubject({ code: entry.subject_code, name }),
+    subjectCode: entry.subject_code,
+    subjectName: name,
+    debit: entry.debit_amount > 0 ? toAmountText(entry.debit_amount) : '',
+    credit: entry.credit_amount > 0 ? toAmountText(entry.credit_amount) : '',
+    cashFlowItemId: entry.cash_flow_item_id,
+    isCashFlow: subjectByCode.get(entry.subject_code)?.is_cash_flow === 1 || entry.cash_flow_item_id !== null,
+  }
+}
