@@ -9,9 +9,12 @@ const ledgers = commandsOf(() => import('../main/commands/ledgerCommands.ts'))
 const accounts = commandsOf(() => import('../main/commands/accountCommands.ts'))
 const cashFlow = commandsOf(() => import('../main/commands/cashFlowCommands.ts'))
 const vouchers = commandsOf(() => import('../main/commands/voucherCommands.ts'))
-const voucherActions = notBuilt
+const voucherLists = commandsOf(() => import('../main/commands/voucherListCommands.ts'))
+const voucherBatches = commandsOf(() => import('../main/commands/voucherBatchCommands.ts'))
+const voucherNumbers = commandsOf(() => import('../main/commands/voucherNumberCommands.ts'))
 const initialBalances = commandsOf(() => import('../main/commands/initialBalanceCommands.ts'))
-const periods = notBuilt
+const periods = commandsOf(() => import('../main/commands/periodCommands.ts'))
+const periodClose = notBuilt
 const preferences = commandsOf(() => import('../main/commands/settingsCommands.ts'))
 const settings = notBuilt
 const printing = notBuilt
@@ -70,12 +73,12 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
     'next-number': vouchers('getNextVoucherNumberCommand'),
     save: vouchers('createVoucherCommand'),
     update: vouchers('updateVoucherCommand'),
-    'export-edit-payload': voucherActions('exportVoucherEditPayloadCommand'),
-    list: voucherActions('listVouchersCommand'),
-    entries: voucherActions('getVoucherEntriesCommand'),
-    swap: voucherActions('swapVoucherPositionsCommand'),
-    renumber: voucherActions('renumberVoucherNumbersCommand'),
-    batch: voucherActions('voucherBatchActionCommand'),
+    'export-edit-payload': voucherLists('exportVoucherEditPayloadCommand'),
+    list: voucherLists('listVouchersCommand'),
+    entries: voucherLists('getVoucherEntriesCommand'),
+    swap: voucherNumbers('swapVoucherPositionsCommand'),
+    renumber: voucherNumbers('renumberVoucherNumbersCommand'),
+    batch: voucherBatches('voucherBatchActionCommand'),
   },
   'initial-balance': {
     list: initialBalances('listInitialBalancesCommand'),
@@ -83,14 +86,14 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
   },
   period: {
     status: periods('getPeriodStatusCommand'),
-    close: periods('closePeriodCommand'),
-    reopen: periods('reopenPeriodCommand'),
+    close: periodClose('closePeriodCommand'),
+    reopen: periodClose('reopenPeriodCommand'),
   },
   'carry-forward': {
-    rules: periods('listCarryForwardRulesCommand'),
-    save: periods('saveCarryForwardRulesCommand'),
-    preview: periods('previewCarryForwardCommand'),
-    execute: periods('executeCarryForwardCommand'),
+    rules: periodClose('listCarryForwardRulesCommand'),
+    save: periodClose('saveCarryForwardRulesCommand'),
+    preview: periodClose('previewCarryForwardCommand'),
+    execute: periodClose('executeCarryForwardCommand'),
   },
   settings: {
     'system-get': settings('getSystemParamsCommand', NO_PAYLOAD),

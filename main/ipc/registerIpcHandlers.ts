@@ -6,8 +6,10 @@ import { registerDiagnosticsHandlers } from './diagnosticsHandlers.ts'
 import { registerInitialBalanceHandlers } from './initialBalanceHandlers.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { registerLedgerHandlers } from './ledgerHandlers.ts'
+import { registerPeriodHandlers } from './periodHandlers.ts'
 import { registerSettingsHandlers } from './settingsHandlers.ts'
 import { registerSubjectHandlers } from './subjectHandlers.ts'
+import { registerVoucherHandlers } from './voucherHandlers.ts'
 
 /** Answers everything that the windows ask. A request without a handler fails at once. */
 export function registerIpcHandlers(services: IpcServices): void {
@@ -17,7 +19,9 @@ export function registerIpcHandlers(services: IpcServices): void {
   registerAuxiliaryHandlers(services)
   registerSettingsHandlers(services)
   registerCashFlowHandlers(services)
+  registerVoucherHandlers(services)
   registerInitialBalanceHandlers(services)
+  registerPeriodHandlers(services)
   registerAuditLogHandlers(services)
   registerDiagnosticsHandlers(services)
 }

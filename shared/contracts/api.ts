@@ -5,6 +5,7 @@ import type { AuxiliaryRequests } from './requests/auxiliary.ts'
 import type { CashFlowRequests } from './requests/cashFlow.ts'
 import type { InitialBalanceRequests } from './requests/initialBalance.ts'
 import type { LedgerRequests } from './requests/ledger.ts'
+import type { PeriodRequests } from './requests/period.ts'
 import type { SettingsRequests } from './requests/settings.ts'
 import type { SubjectRequests } from './requests/subject.ts'
 import type { VoucherRequests } from './requests/voucher.ts'
@@ -34,7 +35,7 @@ export interface Api {
   carryForward: Untyped<'carryForward'>
   voucher: Exactly<'voucher', VoucherRequests>
   initialBalance: Exactly<'initialBalance', InitialBalanceRequests>
-  period: Untyped<'period'>
+  period: Exactly<'period', PeriodRequests>
   settings: Exactly<'settings', SettingsRequests>
   auditLog: Exactly<'auditLog', AuditLogRequests>
   backup: Untyped<'backup'>

@@ -1,0 +1,131 @@
+import type { DatabaseSync } from 'node:sqlite'
+import type { VoucherBatchAction, VoucherStatus } from '../../../shared/contracts/requests/voucher.ts'
+import { nestedTransaction } from '../nestedTransaction.ts'
+import type { EmergencyReversal } from './voucherControl.ts'
+
+/** A voucher as a batch reads it, and as the audit trail keeps it. */
+export interface VoucherBatchTarget {
+  id: number
+  status: VoucherStatus
+  deleted_from_status: Exclude<VoucherStatus, 3> | null
+  ledger_id: number
+  period: string
+  voucher_number: number
+  voucher_word: string
+  auditor_id: number | null
+  bookkeeper_id: number | null
+}
+
+/** The vouchers whose status fits the action, and the others; both in the order given. */
+export interface VoucherBatchSplit {
+  applicable: VoucherBatchTarget[]
+  skipped: VoucherBatchTarget[]
+}
+
+/** Right-hand sides read the row as it was before. What an action does not name stays. */
+const STEPS: Record<VoucherBatchAction, { from: readonly VoucherStatus[]; write: string }> = {
+  audit: { from: [0], write: update('status = 1, auditor_id = :operatorId') },
+  unaudit: { from: [1], write: update('status = 0, auditor_id = NULL') },
+  bookkeep: {
+    from: [1],
+    write: update(`status = 2, bookkeeper_id = :operatorId, posted_at = datetime('now')`),
+  },
+  unbookkeep: {
+    from: [2],
+    write: update(`status = 1, bookkeeper_id = NULL, emergency_reversal_reason = :reason,
+      emergency_reversal_by = :operatorId, emergency_reversal_at = datetime('now'),
+      reversal_approval_tag = :approvalTag`),
+  },
+  delete: { from: [0, 1], write: update('status = 3, deleted_from_status = status') },
+  restoreDelete: {
+    from: [3],
+    write: update(`status = coalesce(deleted_from_status, 0), deleted_from_status = NULL,
+      auditor_id = iif(deleted_from_status IN (1, 2), auditor_id, NULL),
+      bookkeeper_id = iif(deleted_from_status = 2, bookkeeper_id, NULL)`),
+  },
+  purgeDelete: { from: [3], write: 'DELETE FROM vouchers WHERE id = :id' },
+}
+
+/**
+ * Takes the vouchers that the action fits through it, all of them or none. An action of another name fits no
+ * voucher. `emergencyReversal` belongs to `unbookkeep` alone.
+ */
+export function applyVoucherBatchAction(
+  db: DatabaseSync,
+  action: string,
+  vouchers: readonly VoucherBatchTarget[],
+  { operatorId, emergencyReversal }: { operatorId: number; emergencyReversal: EmergencyReversal | null },
+): VoucherBatchSplit {
+  const split = splitVouchersByBatchAction(action, vouchers)
+  if (!isBatchAction(action)) return split
+  if (action === 'purgeDelete' && split.applicable.some((voucher) => voucher.deleted_from_status === 2)) {
+    throw new Error('历史已记账凭证不得彻底删除，请先恢复其已记账状态')
+  }
+  nestedTransaction(db, () => {
+    const write = db.prepare(STEPS[action].write)
+    write.setAllowUnknownNamedParameters(true)
+    for (const voucher of split.applicable) {
+      // One after another: of two deleted vouchers with one number only the first finds it free.
+      if (action === 'restoreDelete') assertNumberIsFree(db, voucher)
+      write.run({ id: voucher.id, operatorId, ...emergencyReversal })
+    }
+  })
+  return split
+}
+
+export function splitVouchersByBatchAction(
+  action: string,
+  vouchers: readonly VoucherBatchTarget[],
+): VoucherBatchSplit {
+  const isApplicable = ({ status }: VoucherBatchTarget) => isVoucherEligibleForBatchAction(action, status)
+  return {
+    applicable: vouchers.filter(isApplicable),
+    skipped: vouchers.filter((voucher) => !isApplicable(voucher)),
+  }
+}
+
+export function isVoucherEligibleForBatchAction(action: string, status: VoucherStatus): boolean {
+  return isBatchAction(action) && STEPS[action].from.includes(status)
+}
+
+/** Those that exist, each once, by id. */
+export function listVoucherBatchTargets(
+  db: DatabaseSync,
+  voucherIds: readonly number[],
+): VoucherBatchTarget[] {
+  return db
+    .prepare(
+      `SELECT id, status, deleted_from_status, ledger_id, period, voucher_number, voucher_word,
+         auditor_id, bookkeeper_id
+       FROM vouchers WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id`,
+    )
+    .all(JSON.stringify(voucherIds)) as unknown as VoucherBatchTarget[]
+}
+
+function assertNumberIsFree(db: DatabaseSync, voucher: VoucherBatchTarget): void {
+  if (findActiveVoucherNumberConflict(db, voucher) === undefined) return
+  const label = `${voucher.voucher_word}-${voucher.voucher_number}`
+  throw new Error(`无法恢复已删除凭证：${label} 已被有效凭证占用，请先整理凭证号或另行处理`)
+}
+
+/** The voucher that now holds the number of a deleted one. */
+export function findActiveVoucherNumberConflict(
+  db: DatabaseSync,
+  { id, ledger_id, period, voucher_word, voucher_number }: VoucherBatchTarget,
+): number | undefined {
+  const holder = db
+    .prepare(
+      `SELECT id FROM vouchers
+       WHERE ledger_id = ? AND period = ? AND voucher_word = ? AND voucher_number = ? AND status <> 3 AND id <> ?`,
+    )
+    .get(ledger_id, period, voucher_word, voucher_number, id)
+  return holder?.id as number | undefined
+}
+
+function isBatchAction(action: string): action is VoucherBatchAction {
+  return Object.hasOwn(STEPS, action)
+}
+
+function update(changes: string): string {
+  return `UPDATE vouchers SET ${changes}, updated_at = datetime('now') WHERE id = :id`
+}
