@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { PermissionKey } from '../../shared/contracts/permissions.ts'
+import { prepareOnce } from '../database/prepareOnce.ts'
 import { resolveSessionActor, sessionDenied } from '../security/sessionAuthority.ts'
 import { CommandError } from './commandError.ts'
 import type { CommandActor, CommandContext } from './types.ts'
@@ -40,9 +41,8 @@ export function requireCommandLedgerAccess(
 ): CommandActor {
   const user = requireCommandActor(actor)
   if (user.isAdmin) return user
-  const grant = db
-    .prepare('SELECT 1 FROM user_ledger_permissions WHERE user_id = ? AND ledger_id = ?')
-    .get(user.id, ledgerId)
+  const grants = prepareOnce(db, 'SELECT 1 FROM user_ledger_permissions WHERE user_id = ? AND ledger_id = ?')
+  const grant = grants.get(user.id, ledgerId)
   // Answered like a lost login, so that nobody learns which ledgers exist.
   if (!grant) throw sessionDenied()
   return user

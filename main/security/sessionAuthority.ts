@@ -4,6 +4,7 @@ import type { UserPermissions } from '../../shared/contracts/permissions.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 import { CommandError } from '../commands/commandError.ts'
 import type { CommandActor } from '../commands/types.ts'
+import { prepareOnce } from '../database/prepareOnce.ts'
 import { isSessionIdentity, type SessionIdentity } from './sessionIdentity.ts'
 
 export const SESSION_DENIED_MESSAGE = '登录态已失效或无权访问，请重新登录'
@@ -71,14 +72,13 @@ interface SessionUserRow {
 
 function findSessionUser(db: DatabaseSync, identity: SessionIdentity): SessionUserRow | undefined {
   try {
-    return db
-      .prepare(
-        `SELECT users.id, users.username, users.permissions, users.is_admin
-         FROM auth_sessions AS session JOIN users ON users.id = session.user_id
-         WHERE session.token_hash = ? AND session.user_id = ? AND session.auth_revision = ?
-           AND session.created_at = ? AND users.auth_revision = session.auth_revision AND users.is_enabled = 1`,
-      )
-      .get(hashToken(identity.token), identity.userId, identity.authRevision, identity.createdAt) as
+    return prepareOnce(
+      db,
+      `SELECT users.id, users.username, users.permissions, users.is_admin
+       FROM auth_sessions AS session JOIN users ON users.id = session.user_id
+       WHERE session.token_hash = ? AND session.user_id = ? AND session.auth_revision = ?
+         AND session.created_at = ? AND users.auth_revision = session.auth_revision AND users.is_enabled = 1`,
+    ).get(hashToken(identity.token), identity.userId, identity.authRevision, identity.createdAt) as
       | SessionUserRow
       | undefined
   } catch (error) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
-import { hasChildSubjects, listNonLeafCodes } from './leafSubjects.ts'
+import { listNonLeafCodes, listNonLeafCodesAmong } from './leafSubjects.ts'
 
 type Subject = [code: string, parentCode?: string]
 
@@ -26,5 +26,6 @@ test.each(CHARTS)('%s', (_what, subjects, nonLeaves) => {
     insert.run(2, `${code}9`, code)
   }
   expect([...listNonLeafCodes(db, 1)]).toEqual(nonLeaves)
-  expect(subjects.map(([code]) => code).filter((code) => hasChildSubjects(db, 1, code))).toEqual(nonLeaves)
+  const codes = subjects.map(([code]) => code)
+  expect([...listNonLeafCodesAmong(db, 1, codes)]).toEqual(nonLeaves)
 })

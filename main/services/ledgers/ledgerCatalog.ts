@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { LedgerRow, PeriodRow } from '../../../shared/contracts/requests/ledger.ts'
+import { prepareOnce } from '../../database/prepareOnce.ts'
 
 const LEDGER_COLUMNS =
   'id, name, standard_type, taxpayer_identification_number, start_period, current_period, created_at'
@@ -19,7 +20,7 @@ export function listAccessibleLedgers(
 }
 
 export function findLedger(db: DatabaseSync, ledgerId: number): LedgerRow | undefined {
-  const query = db.prepare(`SELECT ${LEDGER_COLUMNS} FROM ledgers WHERE id = ?`)
+  const query = prepareOnce(db, `SELECT ${LEDGER_COLUMNS} FROM ledgers WHERE id = ?`)
   return query.get(ledgerId) as LedgerRow | undefined
 }
 

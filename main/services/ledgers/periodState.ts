@@ -2,6 +2,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { PendingVoucher, PeriodStatusSummary } from '../../../shared/contracts/periodStatus.ts'
 import { parsePeriod, toPeriod } from '../../../shared/periods.ts'
 import { toVoucherLabel } from '../../../shared/voucherLabel.ts'
+import { prepareOnce } from '../../database/prepareOnce.ts'
 
 export function getNextPeriod(period: string): string {
   const { year, month } = parsePeriod(period)
@@ -53,9 +54,8 @@ function findPeriodState(
   ledgerId: number,
   period: string,
 ): Pick<PeriodStatusSummary, 'is_closed' | 'closed_at'> {
-  const row = db
-    .prepare('SELECT is_closed, closed_at FROM periods WHERE ledger_id = ? AND period = ?')
-    .get(ledgerId, period)
+  const query = prepareOnce(db, 'SELECT is_closed, closed_at FROM periods WHERE ledger_id = ? AND period = ?')
+  const row = query.get(ledgerId, period)
   return (row as ReturnType<typeof findPeriodState> | undefined) ?? { is_closed: 0, closed_at: null }
 }
 

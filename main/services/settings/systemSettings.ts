@@ -1,9 +1,10 @@
 import type { DatabaseSync } from 'node:sqlite'
+import { prepareOnce } from '../../database/prepareOnce.ts'
 
 /** Settings that hold for all users and ledgers, each a text under its key. */
 
 export function findSystemSetting(db: DatabaseSync, key: string): string | undefined {
-  const row = db.prepare('SELECT value FROM system_settings WHERE key = ?').get(key)
+  const row = prepareOnce(db, 'SELECT value FROM system_settings WHERE key = ?').get(key)
   return row?.value as string | undefined
 }
 

@@ -4,27 +4,27 @@ import type {
   VoucherListQuery,
   VoucherSummaryRow,
 } from '../../../shared/contracts/requests/voucher.ts'
+import { prepareOnce } from '../../database/prepareOnce.ts'
 
 /**
  * One more than the highest number of the period over all words; deleted vouchers do not count. Steps from word
  * to word in the index of active numbers and takes each one's last, so the number of vouchers does not matter.
  */
 export function getNextVoucherNumber(db: DatabaseSync, ledgerId: number, period: string): number {
-  const { nextNumber } = db
-    .prepare(
-      `WITH RECURSIVE words (word) AS (
-         SELECT min(voucher_word) FROM vouchers WHERE ledger_id = :ledgerId AND period = :period AND status <> 3
-         UNION ALL
-         SELECT (SELECT min(voucher_word) FROM vouchers
-                 WHERE ledger_id = :ledgerId AND period = :period AND status <> 3 AND voucher_word > word)
-         FROM words WHERE word IS NOT NULL)
-       SELECT coalesce(max(
-         (SELECT max(voucher_number) FROM vouchers
-          WHERE ledger_id = :ledgerId AND period = :period AND status <> 3 AND voucher_word = word)
-       ), 0) + 1 AS nextNumber FROM words`,
-    )
-    .get({ ledgerId, period }) as { nextNumber: number }
-  return nextNumber
+  const query = prepareOnce(
+    db,
+    `WITH RECURSIVE words (word) AS (
+       SELECT min(voucher_word) FROM vouchers WHERE ledger_id = :ledgerId AND period = :period AND status <> 3
+       UNION ALL
+       SELECT (SELECT min(voucher_word) FROM vouchers
+               WHERE ledger_id = :ledgerId AND period = :period AND status <> 3 AND voucher_word > word)
+       FROM words WHERE word IS NOT NULL)
+     SELECT coalesce(max(
+       (SELECT max(voucher_number) FROM vouchers
+        WHERE ledger_id = :ledgerId AND period = :period AND status <> 3 AND voucher_word = word)
+     ), 0) + 1 AS nextNumber FROM words`,
+  )
+  return query.get({ ledgerId, period })!.nextNumber as number
 }
 
 /** The latest date first, then the highest number. A voucher without entries never appears. */

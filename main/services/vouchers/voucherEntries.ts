@@ -1,9 +1,10 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { VoucherEntryInput } from '../../../shared/contracts/requests/voucher.ts'
 import { amountText, MAX_AMOUNT_CENTS, parseAmountToCents } from '../../../shared/money.ts'
+import { prepareOnce } from '../../database/prepareOnce.ts'
 import { applyCashFlowMappings, type CashFlowMappingRule } from '../accounts/cashFlowMapping.ts'
-import { hasChildSubjects } from '../accounts/leafSubjects.ts'
-import { findSubject } from '../accounts/subjectChart.ts'
+import { listNonLeafCodesAmong } from '../accounts/leafSubjects.ts'
+import type { StoredSubject } from '../accounts/subjectChart.ts'
 
 /** An entry that may be stored: on a leaf of its ledger, with an amount on exactly one side. */
 export interface PreparedVoucherEntry {
@@ -68,20 +69,30 @@ function checkSubjects(
   ledgerId: number,
   entries: readonly PreparedVoucherEntry[],
 ): Set<string> {
-  const cashSubjects = new Set<string>()
-  const checked = new Set<string>()
+  const codes = [...new Set(entries.map(({ subjectCode }) => subjectCode))]
+  const subjects = new Map(listSubjectKinds(db, ledgerId, codes).map((subject) => [subject.code, subject]))
+  const nonLeafCodes = listNonLeafCodesAmong(db, ledgerId, codes)
   for (const [index, { subjectCode, debitCents, creditCents }] of entries.entries()) {
     const row = `第${index + 1}行`
     if (!subjectCode) throw new Error(`${row}缺少会计科目`)
     if (debitCents > 0 && creditCents > 0) throw new Error(`${row}借贷不能同时有值`)
-    if (checked.has(subjectCode)) continue
-    const subject = findSubject(db, ledgerId, subjectCode)
-    if (!subject) throw new Error(`${row}科目不存在：${subjectCode}`)
-    if (hasChildSubjects(db, ledgerId, subjectCode)) throw new Error(`${row}必须使用末级科目：${subjectCode}`)
-    if (subject.is_cash_flow === 1) cashSubjects.add(subjectCode)
-    checked.add(subjectCode)
+    if (!subjects.has(subjectCode)) throw new Error(`${row}科目不存在：${subjectCode}`)
+    if (nonLeafCodes.has(subjectCode)) throw new Error(`${row}必须使用末级科目：${subjectCode}`)
   }
-  return cashSubjects
+  return new Set(codes.filter((code) => subjects.get(code)?.is_cash_flow === 1))
+}
+
+function listSubjectKinds(
+  db: DatabaseSync,
+  ledgerId: number,
+  codes: string[],
+): Pick<StoredSubject, 'code' | 'is_cash_flow'>[] {
+  const query = prepareOnce(
+    db,
+    `SELECT code, is_cash_flow FROM subjects
+     WHERE ledger_id = ? AND code IN (SELECT value FROM json_each(?))`,
+  )
+  return query.all(ledgerId, JSON.stringify(codes)) as Pick<StoredSubject, 'code' | 'is_cash_flow'>[]
 }
 
 function assertBalanced(entries: readonly PreparedVoucherEntry[]): void {
@@ -95,13 +106,13 @@ function assertBalanced(entries: readonly PreparedVoucherEntry[]): void {
 
 /** Rules without a counterpart take no part in matching. */
 function listVoucherCashFlowRules(db: DatabaseSync, ledgerId: number): CashFlowMappingRule[] {
-  return db
-    .prepare(
-      `SELECT subject_code AS subjectCode, counterpart_subject_code AS counterpartSubjectCode,
-         entry_direction AS entryDirection, cash_flow_item_id AS cashFlowItemId
-       FROM cash_flow_mappings WHERE ledger_id = ? AND counterpart_subject_code <> ''`,
-    )
-    .all(ledgerId) as unknown as CashFlowMappingRule[]
+  const query = prepareOnce(
+    db,
+    `SELECT subject_code AS subjectCode, counterpart_subject_code AS counterpartSubjectCode,
+       entry_direction AS entryDirection, cash_flow_item_id AS cashFlowItemId
+     FROM cash_flow_mappings WHERE ledger_id = ? AND counterpart_subject_code <> ''`,
+  )
+  return query.all(ledgerId) as unknown as CashFlowMappingRule[]
 }
 
 function assertCashFlowItemsOfLedger(
@@ -109,7 +120,7 @@ function assertCashFlowItemsOfLedger(
   ledgerId: number,
   entries: readonly PreparedVoucherEntry[],
 ): void {
-  const query = db.prepare('SELECT 1 FROM cash_flow_items WHERE id = ? AND ledger_id = ?')
+  const query = prepareOnce(db, 'SELECT 1 FROM cash_flow_items WHERE id = ? AND ledger_id = ?')
   for (const [index, { cashFlowItemId }] of entries.entries()) {
     if (cashFlowItemId !== null && !query.get(cashFlowItemId, ledgerId)) {
       throw new Error(`第${index + 1}行现金流量项目无效`)

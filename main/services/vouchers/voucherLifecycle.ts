@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { SavedVoucher, VoucherEntryInput } from '../../../shared/contracts/requests/voucher.ts'
+import { prepareOnce } from '../../database/prepareOnce.ts'
 import { nestedTransaction } from '../nestedTransaction.ts'
 import { getNextVoucherNumber } from './voucherCatalog.ts'
 import { type PreparedVoucherEntry, prepareVoucherEntries } from './voucherEntries.ts'
@@ -74,31 +75,31 @@ function insertVoucher(
   const isPosted = isCarryForward && input.allowSameMakerAuditor
   const voucherNumber = getNextVoucherNumber(db, ledgerId, period)
   const status = isPosted ? 2 : 0
-  const { lastInsertRowid } = db
-    .prepare(
-      `INSERT INTO vouchers (ledger_id, period, voucher_date, voucher_number, voucher_word, status,
-         creator_id, auditor_id, bookkeeper_id, is_carry_forward, updated_at)
-       VALUES (:ledgerId, :period, :voucherDate, :voucherNumber, :voucherWord, :status,
-         :creatorId, :approverId, :approverId, :isCarryForward, datetime('now'))`,
-    )
-    .run({
-      ledgerId,
-      period,
-      voucherDate,
-      voucherNumber,
-      voucherWord: input.voucherWord?.trim() || '记',
-      status,
-      creatorId,
-      approverId: isPosted ? creatorId : null,
-      isCarryForward: Number(isCarryForward),
-    })
+  const { lastInsertRowid } = prepareOnce(
+    db,
+    `INSERT INTO vouchers (ledger_id, period, voucher_date, voucher_number, voucher_word, status,
+       creator_id, auditor_id, bookkeeper_id, is_carry_forward, updated_at)
+     VALUES (:ledgerId, :period, :voucherDate, :voucherNumber, :voucherWord, :status,
+       :creatorId, :approverId, :approverId, :isCarryForward, datetime('now'))`,
+  ).run({
+    ledgerId,
+    period,
+    voucherDate,
+    voucherNumber,
+    voucherWord: input.voucherWord?.trim() || '记',
+    status,
+    creatorId,
+    approverId: isPosted ? creatorId : null,
+    isCarryForward: Number(isCarryForward),
+  })
   const voucherId = Number(lastInsertRowid)
   insertEntries(db, voucherId, entries)
   return { voucherId, voucherNumber, status }
 }
 
 function insertEntries(db: DatabaseSync, voucherId: number, entries: readonly PreparedVoucherEntry[]): void {
-  const insert = db.prepare(
+  const insert = prepareOnce(
+    db,
     `INSERT INTO voucher_entries
        (voucher_id, row_order, summary, subject_code, debit_amount, credit_amount, cash_flow_item_id)
      VALUES (?, ?, ?, ?, ?, ?, ?)`,
