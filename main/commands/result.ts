@@ -1,3 +1,4 @@
+import { isSqliteBusy, sqliteErrorCode } from '../database/sqliteErrors.ts'
 import { refreshActor } from './authz.ts'
 import { CommandError } from './commandError.ts'
 import type { CommandContext, CommandFailure, CommandResult } from './types.ts'
@@ -30,6 +31,12 @@ function describeFailure(thrown: unknown): CommandFailure {
   if (thrown instanceof CommandError) {
     return { code: thrown.code, message: thrown.message, details: thrown.details }
   }
-  const message = thrown instanceof Error ? thrown.message : '未知错误'
-  return { code: 'INTERNAL_ERROR', message, details: null }
+  return { code: 'INTERNAL_ERROR', message: describeError(thrown), details: null }
+}
+
+/** What the user can do something about is said in the user's language. */
+function describeError(thrown: unknown): string {
+  if (isSqliteBusy(thrown)) return '账簿正被其他程序使用，请稍后重试'
+  if (sqliteErrorCode(thrown) === 'SQLITE_FULL') return '磁盘空间不足，未保存任何更改，请腾出空间后重试'
+  return thrown instanceof Error ? thrown.message : '未知错误'
 }
