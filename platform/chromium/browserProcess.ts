@@ -1,14 +1,14 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { constants } from 'node:os'
 import type { Readable, Writable } from 'node:stream'
 import { createListeners } from '../listeners.ts'
 import { WindowsUnavailableError } from '../windowsUnavailableError.ts'
 import { buildBrowserFlags, mergePreferences, PROFILE_PREFERENCES } from './browserFlags.ts'
 import { type BrowserPipe, openBrowserPipe, type Session } from './browserPipe.ts'
+import { createBrowserStarts } from './browserStarts.ts'
 import { findBrowser } from './findBrowser.ts'
 import type { BrowserProcess, BrowserStart, PageRequest } from './internal.ts'
 import { watchPages } from './pageWatch.ts'
 import { createProfileFolder, removeProfileFolder } from './profileFolder.ts'
+import { listWindowFlags, placeWindow, setPageSize } from './windowPlace.ts'
 
 export interface BrowserExit {
   code: number | null
@@ -49,18 +49,8 @@ export async function startBrowser(
   const isRoot = process.getuid?.() === 0
   const flags = [...buildBrowserFlags({ profileFolder, headless, isRoot }), ...args]
   const opensFirstPage = firstPage !== undefined && !headless
-  const children = new Set<ChildProcess>()
-  const spawnBrowser = (windowFlags: string[]): ChildProcess => {
-    // In a group of its own, so that all its helpers can be ended with it. With the pipe it also ends with us.
-    const spawned = spawn(executable, ['--remote-debugging-pipe', ...flags, ...windowFlags], {
-      detached: process.platform !== 'win32',
-      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    })
-    spawned.stderr!.resume()
-    children.add(spawned)
-    return spawned.once('exit', () => void children.delete(spawned))
-  }
-  const child = spawnBrowser(opensFirstPage ? listWindowFlags(firstPage) : ['--no-startup-window'])
+  const starts = createBrowserStarts(executable, flags)
+  const child = starts.start(opensFirstPage ? listWindowFlags(firstPage) : ['--no-startup-window'])
   const lastWords = keepLastWords(child.stderr!)
   const pipe = openBrowserPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const { root } = pipe
@@ -72,7 +62,7 @@ export async function startBrowser(
   let isRunning = true
   let wasAsked = false
   const endAtOnce = () => {
-    children.forEach(killWithHelpers)
+    starts.killAll()
     removeProfileFolder(profileFolder)
   }
   const afterExit = (code: number | null, signal: NodeJS.Signals | null) => {
@@ -84,7 +74,6 @@ export async function startBrowser(
     gone.tell({ code, signal, wasAsked })
   }
   process.on('exit', endAtOnce)
-  endOnSignals()
   child.once('exit', afterExit)
   child.once('error', () => afterExit(null, null))
 
@@ -104,7 +93,7 @@ export async function startBrowser(
       await root.send('Target.createTarget', { url, width, height, newWindow: true })
     } else {
       // The running browser takes the window over from this second start, which then ends.
-      spawnBrowser(listWindowFlags(request)).once('error', (error) => pages.fail(error))
+      starts.start(listWindowFlags(request)).once('error', (error) => pages.fail(error))
     }
     return opened
   }
@@ -124,7 +113,7 @@ export async function startBrowser(
       const targetId = await openTarget(request)
       const session = await attach(targetId)
       if (headless) await setPageSize(session, request)
-      else if (request !== firstPage) await placeWindow(session, request)
+      else await placeWindow(root, { targetId, request })
       return { targetId, session }
     },
     attach,
@@ -133,58 +122,15 @@ export async function startBrowser(
       wasAsked = true
       const ended = new Promise<void>((resolve) => void gone.add(() => resolve()))
       root.send('Browser.close').catch(() => {})
-      const impatience = setTimeout(() => killWithHelpers(child), CLOSE_TIMEOUT_MS)
+      const impatience = setTimeout(starts.killAll, CLOSE_TIMEOUT_MS)
       await ended
       clearTimeout(impatience)
     },
   }
 }
 
-/** Without a screen the browser still takes some of the height for a frame that nobody sees. */
-async function setPageSize(session: Session, { width, height }: PageRequest): Promise<void> {
-  const metrics = { width, height, deviceScaleFactor: 0, mobile: false }
-  await session.send('Emulation.setDeviceMetricsOverride', metrics)
-}
-
-/** A running browser gives a further window the size of the last one. */
-async function placeWindow(session: Session, { width, height, left, top }: PageRequest): Promise<void> {
-  const { windowId } = await session.send('Browser.getWindowForTarget')
-  await session.send('Browser.setWindowBounds', { windowId, bounds: { width, height, left, top } })
-}
-
-let endsOnSignals = false
-
-/** A process that a signal ends would leave the profile folder behind, unless it ends by its own hand. */
-function endOnSignals(): void {
-  if (endsOnSignals) return
-  endsOnSignals = true
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.on(signal, () => {
-      // Whoever else listens decides what the signal means.
-      if (process.listenerCount(signal) === 1) process.exit(128 + constants.signals[signal])
-    })
-  }
-}
-
-function listWindowFlags({ url, width, height, left, top }: PageRequest): string[] {
-  return [
-    `--app=${url}`,
-    `--window-size=${width},${height}`,
-    ...(left === undefined || top === undefined ? [] : [`--window-position=${left},${top}`]),
-  ]
-}
-
 function hasDisplay(): boolean {
   return process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
-}
-
-function killWithHelpers(child: ChildProcess): void {
-  try {
-    if (process.platform === 'win32') child.kill()
-    else if (child.pid) process.kill(-child.pid, 'SIGKILL')
-  } catch {
-    // It has ended already.
-  }
 }
 
 /** What the browser says of itself is of interest only when it fails to start. */

@@ -1,4 +1,3 @@
-import { createListeners } from '../listeners.ts'
 import type { WindowPage } from './chromiumWindow.ts'
 import type { Panel, PanelOptions } from './internal.ts'
 
@@ -11,8 +10,7 @@ export async function linkPanel(
   onMessage: PanelOptions['onMessage'],
   remove: () => Promise<void>,
 ): Promise<Panel> {
-  const closed = createListeners()
-  const gone = new Promise<void>((resolve) => void closed.add(resolve))
+  const gone = Promise.withResolvers<void>()
   const panel: Panel = {
     send(value) {
       const expression = `globalThis.__panelReceive?.(${JSON.stringify(value)})`
@@ -22,15 +20,15 @@ export async function linkPanel(
     },
     async close() {
       await remove()
-      await gone
+      await gone.promise
     },
-    onceClosed: (listener) => void closed.add(listener),
+    onceClosed: (listener) => void gone.promise.then(listener),
   }
   const stop = browser.root.on('Target.targetDestroyed', (target) => {
-    if (target.targetId !== targetId) return
-    stop()
-    closed.tell()
+    if (target.targetId === targetId) gone.resolve()
   })
+  browser.onceGone(() => gone.resolve())
+  panel.onceClosed(stop)
   session.on('Runtime.bindingCalled', ({ payload }) => onMessage(JSON.parse(payload), panel))
   await session.send('Runtime.enable')
   await session.send('Runtime.addBinding', { name: '__panelPost' })
