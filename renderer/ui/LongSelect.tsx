@@ -2,7 +2,13 @@ import { Combobox } from '@base-ui/react/combobox'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Check, ChevronDown, Search } from 'lucide-react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { classes, POPUP_CLASSES, POPUP_ITEM_CLASSES, SELECT_CLASSES } from './classes.ts'
+import {
+  classes,
+  POPUP_CLASSES,
+  POPUP_HEADING_CLASSES,
+  POPUP_ITEM_CLASSES,
+  SELECT_CLASSES,
+} from './classes.ts'
 import type { SelectOption, SelectProps } from './Select.tsx'
 
 const OPTION_HEIGHT = 32
@@ -31,7 +37,8 @@ export function LongSelect<Value extends string | number>({
       items={options}
       value={options.find((option) => option.value === value) ?? null}
       isItemEqualToValue={(option, chosen) => option.value === chosen.value}
-      itemToStringLabel={(option) => option.label}
+      // No search finds a heading: it can't be chosen.
+      itemToStringLabel={(option) => (option.isHeading ? '' : option.label)}
       itemToStringValue={(option) => String(option.value)}
       onValueChange={(option) => option && onValueChange(option.value)}
       open={isOpen}
@@ -121,10 +128,14 @@ function Options<Value extends string | number>({ isOpen, chosen, scrollTo }: Op
                 key={option.value}
                 index={index}
                 value={option}
-                disabled={option.disabled}
+                disabled={option.disabled || option.isHeading}
                 aria-setsize={options.length}
                 aria-posinset={index + 1}
-                className={classes(POPUP_ITEM_CLASSES, 'absolute inset-x-0 h-8 justify-between')}
+                className={classes(
+                  POPUP_ITEM_CLASSES,
+                  'absolute inset-x-0 h-8',
+                  option.isHeading ? POPUP_HEADING_CLASSES : 'justify-between',
+                )}
                 style={{ top: start }}
               >
                 <span className="truncate">{option.label}</span>

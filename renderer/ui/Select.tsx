@@ -1,12 +1,20 @@
 import { Select as Kit } from '@base-ui/react/select'
 import { Check, ChevronDown } from 'lucide-react'
-import { classes, POPUP_CLASSES, POPUP_ITEM_CLASSES, SELECT_CLASSES } from './classes.ts'
+import {
+  classes,
+  POPUP_CLASSES,
+  POPUP_HEADING_CLASSES,
+  POPUP_ITEM_CLASSES,
+  SELECT_CLASSES,
+} from './classes.ts'
 import { LongSelect } from './LongSelect.tsx'
 
 export interface SelectOption<Value> {
   value: Value
   label: string
   disabled?: boolean
+  /** Names the options that follow it, and can't be chosen itself. */
+  isHeading?: boolean
 }
 
 export interface SelectProps<Value> {
@@ -71,8 +79,11 @@ function ShortSelect<Value extends string | number>({
                 <Kit.Item
                   key={option.value}
                   value={option.value}
-                  disabled={option.disabled}
-                  className={classes(POPUP_ITEM_CLASSES, 'justify-between')}
+                  disabled={option.disabled || option.isHeading}
+                  className={classes(
+                    POPUP_ITEM_CLASSES,
+                    option.isHeading ? POPUP_HEADING_CLASSES : 'justify-between',
+                  )}
                 >
                   <Kit.ItemText className="truncate">{option.label}</Kit.ItemText>
                   <Kit.ItemIndicator className="shrink-0 text-accent">

@@ -22,3 +22,6 @@ export const POPUP_CLASSES =
 export const POPUP_ITEM_CLASSES =
   'flex min-h-8 cursor-default items-center gap-2 rounded-control px-2.5 py-1.5 outline-none select-none ' +
   'data-disabled:text-faint data-highlighted:not-data-disabled:bg-picked'
+
+/** A line that names those below it. */
+export const POPUP_HEADING_CLASSES = 'text-note font-semibold text-muted!'
