@@ -195,3 +195,17 @@ test('a voucher that moves to a period where its number is taken stays as it was
     details: null,
   })
 })
+
+test('a full disk stores nothing of a voucher, and the next one is saved once there is room', async () => {
+  const { page_count: pageCount } = db.prepare('PRAGMA page_count').get()!
+  const limit = (pages: number) => db.exec(`PRAGMA max_page_count = ${pages}`)
+  limit(pageCount as number)
+  const long = { ...voucher, description: '货款'.repeat(5000) }
+  expect(await refuse(createVoucherCommand, long)).toEqual({
+    code: 'INTERNAL_ERROR',
+    message: '磁盘空间不足，未保存任何更改，请腾出空间后重试',
+    details: null,
+  })
+  limit(1_000_000)
+  expect(await runCommand(clerk, createVoucherCommand, long)).toMatchObject({ voucherNumber: 1 })
+})

@@ -2,9 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
+import { createCommandContext } from '../../main/commands/context.ts'
+import { listLedgersCommand } from '../../main/commands/ledgerCommands.ts'
+import { updateVoucherCommand } from '../../main/commands/voucherCommands.ts'
 import { closeDatabase, getDatabase, getDatabasePath } from '../../main/database/connection.ts'
 import { withDatabaseSnapshot } from '../../main/database/databaseSnapshot.ts'
 import { initializeDatabase, reopenDatabase } from '../../main/database/init.ts'
+import { issueSession, resolveSessionActor } from '../../main/security/sessionAuthority.ts'
 import { auditedTransaction } from '../../main/services/auditedTransaction.ts'
 import { switchDatabaseFile } from '../../main/services/files/databaseFileSwitch.ts'
 import { treeDigest } from '../../main/services/files/fileTree.ts'
@@ -17,38 +21,36 @@ import {
   type CommitCandidate,
   FileOperationLifecycle,
 } from '../../main/services/operations/fileOperationLifecycle.ts'
+import { createTestLedger, runCommand, saveTestVoucher } from '../support/books.ts'
 import { identityOf } from '../support/operationBooks.ts'
 
 /** Starts like the application, then books and imports until it is killed. Tells each thing once it is done. */
-export function keepBooks(tell: (done: string) => void): never {
+export async function keepBooks(tell: (done: string) => void): Promise<never> {
   initializeDatabase({ initialAdminPassword: 'crash' })
   for (;;) {
-    for (let count = 0; count < 5; count += 1) tell(`voucher ${book(getDatabase())}`)
+    for (let count = 0; count < 5; count += 1) tell(`voucher ${await book()}`)
     tell(`import ${importAttachment()}`)
   }
 }
 
-/** One voucher with two entries that balance. */
-function book(db: DatabaseSync): number {
-  return auditedTransaction(db, () => {
-    db.exec(`INSERT OR IGNORE INTO ledgers (id, name, start_period, current_period)
-      VALUES (1, '甲公司', '2026-01', '2026-01')`)
-    const { number } = db
-      .prepare('SELECT coalesce(max(voucher_number), 0) + 1 AS number FROM vouchers')
-      .get() as { number: number }
-    const { lastInsertRowid: voucherId } = db
-      .prepare(
-        `INSERT INTO vouchers (ledger_id, period, voucher_date, voucher_number)
-         VALUES (1, '2026-01', '2026-01-31', ?)`,
-      )
-      .run(number)
-    const insertEntry = db.prepare(
-      'INSERT INTO voucher_entries (voucher_id, subject_code, debit_amount, credit_amount) VALUES (?, ?, ?, ?)',
-    )
-    insertEntry.run(voucherId, '1001', number, 0)
-    insertEntry.run(voucherId, '6001', 0, number)
-    return number
+/** Enters a voucher and corrects it at once, as the administrator does at the screen. Answers its number. */
+async function book(): Promise<number> {
+  const db = getDatabase()
+  const administrator = resolveSessionActor(db, issueSession(db, 1), 'cli')
+  const context = createCommandContext({ actor: administrator })
+  const [ledger] = await runCommand(context, listLedgersCommand)
+  const ledgerId = ledger?.id ?? (await createTestLedger(context))
+  const { voucherId, voucherNumber } = await saveTestVoucher(context, ledgerId)
+  await runCommand(context, updateVoucherCommand, {
+    voucherId,
+    ledgerId,
+    voucherDate: '2026-01-31',
+    entries: [
+      { subjectCode: '1122', debitAmount: voucherNumber },
+      { subjectCode: '6001', creditAmount: voucherNumber },
+    ],
   })
+  return voucherNumber
 }
 
 /** Replaces the whole file of the books by a copy with one more row, together with a new attachment. */

@@ -46,7 +46,13 @@ test(
       expect(told.filter((line) => !/^(voucher|import) [\w-]+$/.test(line))).toEqual([])
 
       initializeDatabase({ initialAdminPassword: 'crash' })
-      expect(findFaults()).toEqual({ check: 'ok', halfVouchers: 0, unsettled: [], strays: [] })
+      expect(findFaults()).toEqual({
+        check: 'ok',
+        halfVouchers: 0,
+        misnumbered: 0,
+        unsettled: [],
+        strays: [],
+      })
       const kept = new Set(listKept())
       expect(told.filter((line) => !kept.has(line))).toEqual([])
       closeDatabase()
@@ -68,11 +74,13 @@ function listKept(): string[] {
 
 function findFaults() {
   const db = getDatabase()
-  const { halfVouchers } = db
+  const { halfVouchers, misnumbered } = db
     .prepare(
-      `SELECT count(*) AS halfVouchers FROM vouchers WHERE (
-         SELECT count(*) <> 2 OR sum(debit_amount) <> sum(credit_amount)
-         FROM voucher_entries WHERE voucher_id = vouchers.id)`,
+      `SELECT max(coalesce(max(voucher_number), 0), count(*)) - count(DISTINCT voucher_number) AS misnumbered, count(*) FILTER (
+         WHERE (SELECT count(*) <> 2 OR sum(debit_amount) <> sum(credit_amount)
+                FROM voucher_entries WHERE voucher_id = vouchers.id)
+           OR NOT EXISTS (SELECT 1 FROM operation_logs WHERE action = 'create' AND target_id = vouchers.id)
+       ) AS halfVouchers FROM vouchers`,
     )
     .get()!
   const journal = new FileOperationJournal(getDatabasePath())
@@ -81,6 +89,7 @@ function findFaults() {
   return {
     check: db.prepare('PRAGMA quick_check').get()!.quick_check,
     halfVouchers,
+    misnumbered,
     unsettled,
     strays: listStrays(),
   }
