@@ -18,6 +18,8 @@ export interface DialogPanelProps {
   size?: 'small' | 'medium' | 'large' | 'full'
   /** Gets the focus when the dialog opens; by default its first control. */
   initialFocus?: RefObject<HTMLElement | null>
+  /** Names who gets the focus after it; null and by default whoever had it before. */
+  finalFocus?: () => HTMLElement | null
   className?: string
   children?: ReactNode
 }
@@ -30,6 +32,7 @@ export function DialogPanel({
   footer,
   size = 'medium',
   initialFocus,
+  finalFocus,
   className,
   children,
 }: DialogPanelProps) {
@@ -39,7 +42,7 @@ export function DialogPanel({
       <Shade className="z-40 transition-opacity data-ending-style:opacity-0 data-starting-style:opacity-0" />
       <Dialog.Popup
         initialFocus={initialFocus}
-        finalFocus={() => findFocusElsewhere(tabId) ?? true}
+        finalFocus={() => findFocusElsewhere(tabId) ?? finalFocus?.() ?? true}
         className={classes(
           'fixed top-1/2 left-1/2 z-40 flex max-h-[calc(100vh-48px)] max-w-[calc(100vw-48px)] -translate-1/2 flex-col',
           'rounded-dialog bg-sheet shadow-dialog outline-none transition-opacity',
@@ -48,16 +51,13 @@ export function DialogPanel({
           className,
         )}
       >
-        <header className="flex shrink-0 items-start justify-between gap-4 px-6 pt-5">
-          <div className="min-w-0">
-            <Dialog.Title className="text-title font-semibold">{title}</Dialog.Title>
-            {description && (
-              <Dialog.Description className="mt-1 text-muted" render={<div />}>
-                {description}
-              </Dialog.Description>
-            )}
-          </div>
-          {actions}
+        <header className={classes('shrink-0 px-6 pt-5', Boolean(actions) && 'pr-28')}>
+          <Dialog.Title className="text-title font-semibold">{title}</Dialog.Title>
+          {description && (
+            <Dialog.Description className="mt-1 text-muted" render={<div />}>
+              {description}
+            </Dialog.Description>
+          )}
         </header>
         {children && (
           <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-6 pt-3.5 pb-1">
@@ -65,6 +65,8 @@ export function DialogPanel({
           </div>
         )}
         <footer className="flex shrink-0 justify-end gap-2 px-6 pt-4 pb-4">{footer}</footer>
+        {/* Last in the order of Tab: the dialog opens with the focus on its content. */}
+        {actions && <div className="absolute top-5 right-6 flex gap-2">{actions}</div>}
       </Dialog.Popup>
     </Dialog.Portal>
   )

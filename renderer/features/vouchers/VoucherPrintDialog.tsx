@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { Button, DialogPanel, Field, Root, Select, TextInput } from '../../ui/index.ts'
 
 export type VoucherPrintLayout = 'single' | 'double'
@@ -24,11 +25,13 @@ const LAYOUTS = [
 /** How vouchers go onto paper. Only its buttons close it. */
 export function VoucherPrintDialog(props: VoucherPrintDialogProps) {
   const { layout, submitting, onClose } = props
+  const confirm = useRef<HTMLButtonElement>(null)
   return (
     <Root open={props.open}>
       <DialogPanel
         title="凭证打印设置"
         description={`当前将打印 ${props.voucherCount} 张凭证。支持单张整页和 A4 一页两张（上下结构）两种版式。`}
+        initialFocus={confirm}
         actions={
           <Button disabled={submitting} onClick={onClose}>
             关闭
@@ -39,7 +42,13 @@ export function VoucherPrintDialog(props: VoucherPrintDialogProps) {
             <Button disabled={submitting} onClick={onClose}>
               取消
             </Button>
-            <Button kind="primary" busy={submitting} busyText="生成中..." onClick={props.onConfirm}>
+            <Button
+              ref={confirm}
+              kind="primary"
+              busy={submitting}
+              busyText="生成中..."
+              onClick={props.onConfirm}
+            >
               打开打印预览
             </Button>
           </>

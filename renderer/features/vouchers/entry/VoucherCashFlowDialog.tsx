@@ -14,6 +14,7 @@ type DialogProps = Pick<
   | 'cashFlowItems'
   | 'changeCashFlowDraftItem'
   | 'closeCashFlowDialog'
+  | 'findEditorField'
   | 'toggleCashFlowRow'
 >
 
@@ -24,7 +25,7 @@ const LINE = { display: 'grid', gridTemplateColumns: CASH_FLOW_DIALOG_GRID_TEMPL
 /** Gives the cash entries of the voucher their items, all at once. No key closes it: it may hold half an hour's work. */
 export function VoucherCashFlowDialog(props: DialogProps) {
   const { canEditFields, cashFlowDraft, cashFlowItems } = props
-  const close = () => props.closeCashFlowDialog()
+  const close = props.closeCashFlowDialog
   return (
     <Root
       open={props.cashFlowDialogOpen}
@@ -34,6 +35,7 @@ export function VoucherCashFlowDialog(props: DialogProps) {
         title={canEditFields ? '现金流量分配' : '现金流量分配查看'}
         description="内容过宽时可左右滚动查看"
         actions={<Button onClick={close}>关闭</Button>}
+        finalFocus={props.findEditorField}
         className="max-h-[80vh]! w-[1024px]!"
         footer={
           <>

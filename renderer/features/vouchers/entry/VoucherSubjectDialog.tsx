@@ -9,13 +9,13 @@ import type { VoucherEntryController } from './useVoucherEntryController.ts'
 type DialogProps = Pick<
   VoucherEntryController,
   | 'closeManualSubjectDialog'
+  | 'findEditorField'
   | 'manualSearchResults'
   | 'manualSubjectRowId'
   | 'manualSubjectSearchKeyword'
   | 'manualTreeExpandedCodes'
   | 'manualTreeHasChildren'
   | 'manualVisibleTreeRows'
-  | 'restoreEditorInteraction'
   | 'selectSubjectFromDialog'
   | 'setManualSubjectSearchKeyword'
   | 'subjectPathByCode'
@@ -27,12 +27,7 @@ const LINE = 'grid w-full grid-cols-[140px_minmax(0,1fr)_88px] items-center px-3
 /** The ledger's subjects as a tree, and a search among them, to give one row of the voucher its subject. */
 export function VoucherSubjectDialog(props: DialogProps) {
   const search = useRef<HTMLInputElement>(null)
-
-  function close() {
-    props.closeManualSubjectDialog()
-    props.restoreEditorInteraction()
-  }
-
+  const close = props.closeManualSubjectDialog
   return (
     <Root open={props.manualSubjectRowId !== null} onOpenChange={(isOpen) => isOpen || close()}>
       <DialogPanel
@@ -40,6 +35,7 @@ export function VoucherSubjectDialog(props: DialogProps) {
         description="仅允许选择末级科目。科目树默认收起，可按层级展开后选择。"
         actions={<Button onClick={close}>关闭</Button>}
         initialFocus={search}
+        finalFocus={props.findEditorField}
         className="h-[85vh]! w-[820px]!"
       >
         <TextInput

@@ -84,12 +84,6 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     enterSubjectCell(rowIndex)
   }
 
-  /** Gives the focus back to the grid: to the given cell, else to the one that had it last. */
-  function restoreEditorInteraction(cell?: CellAddress) {
-    const target = cell ?? cells.lastFocusedCellRef.current ?? FIRST_CELL
-    requestAnimationFrame(() => cells.find(target)?.focus())
-  }
-
   function handleDateChange(date: string) {
     const period = getActivePeriod()
     if (!canEdit()) return
@@ -115,21 +109,15 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
       store.setState({ message: failure('仅未审核凭证可修改，当前凭证为只读。') })
     } else {
       store.setState({ isEditMode: true, message: null })
-      restoreEditorInteraction()
+      requestAnimationFrame(() => cells.findEditorField()?.focus())
     }
-  }
-
-  function closeCashFlowDialog(restoresFocus = true) {
-    store.setState({ cashFlowDialogOpen: false, cashFlowDraft: {} })
-    if (restoresFocus) restoreEditorInteraction()
   }
 
   function applyCashFlowAllocation() {
     if (!canEdit()) return
     const rows = allocateCashFlow(store.getState().rows, store.getState().cashFlowDraft)
     if (!rows) return store.setState({ message: failure('请为已勾选分录选择现金流量项目') })
-    store.setState({ rows, message: success('现金流量分配已更新') })
-    closeCashFlowDialog()
+    store.setState({ ...CASH_FLOW_DIALOG_CLOSED, rows, message: success('现金流量分配已更新') })
   }
 
   return {
@@ -161,7 +149,7 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     handleKeyDown,
     setRef: cells.setRef,
     lastFocusedCellRef: cells.lastFocusedCellRef,
-    restoreEditorInteraction,
+    findEditorField: cells.findEditorField,
 
     handleSubjectInput: change(typeSubject),
     handleSubjectInputKeyDown,
@@ -178,7 +166,7 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     selectSubjectFromDialog: change(chooseSubjectInDialog),
 
     openCashFlowDialog: change(openCashFlowDialog),
-    closeCashFlowDialog,
+    closeCashFlowDialog: () => store.setState(CASH_FLOW_DIALOG_CLOSED),
     toggleCashFlowRow: change(({ cashFlowDraft }, rowId: string, selected: boolean) => ({
       cashFlowDraft: tickCashFlowRow(cashFlowDraft, rowId, selected),
     })),
@@ -188,6 +176,8 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     applyCashFlowAllocation,
   }
 }
+
+const CASH_FLOW_DIALOG_CLOSED = { cashFlowDialogOpen: false, cashFlowDraft: {} }
 
 function openCashFlowDialog({ rows }: EntryState): Partial<EntryState> {
   const candidates = listCashFlowCandidates(rows)

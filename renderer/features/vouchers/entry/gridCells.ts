@@ -1,4 +1,4 @@
-import type { CellAddress } from './rowEditing.ts'
+import { type CellAddress, FIRST_CELL } from './rowEditing.ts'
 
 /** The fields of the grid, by row and column, for whoever moves the focus. */
 export function createGridCells() {
@@ -19,11 +19,18 @@ export function createGridCells() {
     return register
   }
 
-  return {
-    setRef,
-    lastFocusedCellRef,
-    find: ({ rowIndex, column }: CellAddress) => fields.get(`${rowIndex}.${column}`),
+  function find({ rowIndex, column }: CellAddress) {
+    return fields.get(`${rowIndex}.${column}`)
   }
+
+  /** Where the user goes on after a dialog: in the cell that had the focus last; none while the voucher is closed. */
+  function findEditorField(): HTMLInputElement | null {
+    // The voucher that is there now may have fewer rows.
+    const field = find(lastFocusedCellRef.current ?? FIRST_CELL) ?? find(FIRST_CELL)
+    return field && !field.disabled ? field : null
+  }
+
+  return { setRef, lastFocusedCellRef, find, findEditorField }
 }
 
 export type GridCells = ReturnType<typeof createGridCells>

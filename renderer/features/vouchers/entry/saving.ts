@@ -82,6 +82,7 @@ async function updateVoucher(
   if (!saved) return false
   const rows = padRows(savedRows)
   screen.store.setState({
+    saving: false,
     rows,
     baselineSignature: buildDraftSignature(date, rows),
     isEditMode: false,
@@ -97,7 +98,10 @@ async function updateVoucher(
   return true
 }
 
-/** What a successful save answers. Anything else is told to the user, and everything typed stays. */
+/**
+ * What a successful save answers; the grid stays closed until its outcome is on it. Anything else is told to the
+ * user, and everything typed stays.
+ */
 async function send(
   { ledgerId, store, begin }: EntryScreen,
   rows: VoucherEntryGridRow[],
@@ -111,10 +115,7 @@ async function send(
   try {
     const reply = await request(draft)
     if (!isWanted()) return null
-    if (reply.success) {
-      store.setState({ saving: false })
-      return reply
-    }
+    if (reply.success) return reply
     message = failure(reply.error || '保存失败')
   } catch (error) {
     message = describeError(error, '保存失败')

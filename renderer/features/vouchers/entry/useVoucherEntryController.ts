@@ -25,7 +25,7 @@ import { computeTotals } from './rowEditing.ts'
 import { refreshScreen } from './showing.ts'
 import { listVisibleTreeRows } from './subjectChoice.ts'
 import { filterLeafVoucherSubjectsByKeyword } from './subjectSearch.ts'
-import { useGridFocus } from './useGridFocus.ts'
+import { useEntryFocus } from './useEntryFocus.ts'
 import { buildClosedPeriodEditMessage } from './voucherDate.ts'
 
 export type VoucherEntryController = ReturnType<typeof useVoucherEntryController>
@@ -55,7 +55,7 @@ export function useVoucherEntryController(params: VoucherEntryTabParams) {
   const position = findNavigationPosition(state)
   const unsaved = describeUnsaved(state, modes.canEditFields)
   useUnsaved(unsaved.label, unsaved.isUnsaved, state.saving, unsaved.selector)
-  useGridFocus(cells, state.focus, state.saving || state.loadingVoucher)
+  useEntryFocus(cells, state.focus)
 
   const { chart, manualTreeExpandedCodes, manualSubjectSearchKeyword } = state
   return {

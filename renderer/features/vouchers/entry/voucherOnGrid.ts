@@ -28,6 +28,7 @@ export function clearGrid(state: EntryState, period: string | null): Changes {
     loadedVoucher: null,
     isEditMode: true,
     baselineSignature: '',
+    saving: false,
     loadingVoucher: false,
     focus: { ...FIRST_CELL },
     ...datePreliminarily(state.date, period),
