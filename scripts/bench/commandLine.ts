@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Measurement } from './all.ts'
+import { median } from './median.ts'
 
 const ROUNDS = 20
 const isWindows = process.platform === 'win32'
@@ -43,8 +44,4 @@ export async function run(): Promise<Measurement[]> {
   } finally {
     rmSync(appData, { recursive: true })
   }
-}
-
-function median(values: number[]): number {
-  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
 }

@@ -4,6 +4,7 @@ import { initializeDatabase } from '../../main/database/init.ts'
 import { createNodeRuntimeContext, setRuntimeContext } from '../../main/runtime/runtimeContext.ts'
 import type { Measurement } from './all.ts'
 import { copyLargeBooks } from './largeBooks.ts'
+import { median } from './median.ts'
 
 const ROUNDS = 7
 
@@ -45,8 +46,4 @@ function measure(action: () => void): number {
   const startedAt = performance.now()
   action()
   return performance.now() - startedAt
-}
-
-function median(values: number[]): number {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 }

@@ -7,6 +7,7 @@ import type { Readable, Writable } from 'node:stream'
 import { openBrowserPipe } from '../../platform/chromium/browserPipe.ts'
 import { findBrowser } from '../../platform/chromium/findBrowser.ts'
 import type { Measurement } from './all.ts'
+import { median } from './median.ts'
 
 const ROUNDS = 5
 const entry = resolve(import.meta.dirname, '../../build/main/start.js')
@@ -121,8 +122,4 @@ async function openScreen(): Promise<{ display: string; process: ChildProcess }>
   })
   const [number] = await once(screen.stdout!, 'data')
   return { display: `:${String(number).trim()}`, process: screen }
-}
-
-function median(values: number[]): number {
-  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
 }
