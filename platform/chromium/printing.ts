@@ -1,0 +1,28 @@
+import type { AppWindow, PrintAnswer, PrintOptions } from '../windows.ts'
+import { printWithDialog } from './dialogPrinting.ts'
+import type { Engine } from './internal.ts'
+import { printInOwnBrowser } from './kioskPrinting.ts'
+import { readPrintQueue } from './printQueue.ts'
+import { printSilently } from './silentPrinting.ts'
+
+/** Prints the window's page. Whatever goes wrong is an answer. */
+export async function printWindow(
+  engine: Engine,
+  window: AppWindow,
+  options: PrintOptions,
+): Promise<PrintAnswer> {
+  try {
+    const { printers, jobCount } = await readPrintQueue()
+    const { deviceName } = options
+    if (printers.length === 0) return { success: false, reason: '没有可用的打印机' }
+    if (deviceName && !printers.includes(deviceName)) {
+      return { success: false, reason: `找不到打印机：${deviceName}` }
+    }
+    const session = await engine.sessionOf(window)
+    if (!options.silent) return await printWithDialog(session, options, jobCount)
+    if (process.platform === 'win32') return await printInOwnBrowser(engine, session, options, jobCount)
+    return await printSilently(session, options)
+  } catch (error) {
+    return { success: false, reason: error instanceof Error ? error.message : String(error) }
+  }
+}
