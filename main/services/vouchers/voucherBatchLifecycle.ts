@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { VoucherBatchAction, VoucherStatus } from '../../../shared/contracts/requests/voucher.ts'
+import { prepareOnce } from '../../database/prepareOnce.ts'
 import { nestedTransaction } from '../nestedTransaction.ts'
 import type { EmergencyReversal } from './voucherControl.ts'
 
@@ -113,12 +114,11 @@ export function findActiveVoucherNumberConflict(
   db: DatabaseSync,
   { id, ledger_id, period, voucher_word, voucher_number }: VoucherBatchTarget,
 ): number | undefined {
-  const holder = db
-    .prepare(
-      `SELECT id FROM vouchers
-       WHERE ledger_id = ? AND period = ? AND voucher_word = ? AND voucher_number = ? AND status <> 3 AND id <> ?`,
-    )
-    .get(ledger_id, period, voucher_word, voucher_number, id)
+  const holder = prepareOnce(
+    db,
+    `SELECT id FROM vouchers
+     WHERE ledger_id = ? AND period = ? AND voucher_word = ? AND voucher_number = ? AND status <> 3 AND id <> ?`,
+  ).get(ledger_id, period, voucher_word, voucher_number, id)
   return holder?.id as number | undefined
 }
 

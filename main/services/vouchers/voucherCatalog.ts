@@ -33,6 +33,7 @@ export function listVoucherSummaries(db: DatabaseSync, query: VoucherListQuery):
   return db
     .prepare(
       // The one min() decides from which entry the summary comes: the first by row order, then by id.
+      // Grouping by period as well keeps to the order of the index, which saves sorting all entries.
       `SELECT voucher.id, voucher.ledger_id, period, voucher_date, voucher_number, voucher_word, status,
          summary AS first_summary, creator_id, auditor_id, bookkeeper_id,
          (SELECT real_name FROM users WHERE id = creator_id) AS creator_name,
@@ -41,7 +42,7 @@ export function listVoucherSummaries(db: DatabaseSync, query: VoucherListQuery):
          sum(debit_amount) AS total_debit, sum(credit_amount) AS total_credit
        FROM vouchers AS voucher JOIN voucher_entries AS entry ON entry.voucher_id = voucher.id
        WHERE ${conditions.join(' AND ')}
-       GROUP BY voucher.id HAVING min(row_order * 1000000000000 + entry.id) IS NOT NULL
+       GROUP BY period, voucher.id HAVING min(row_order * 1000000000000 + entry.id) IS NOT NULL
        ORDER BY voucher_date DESC, voucher_number DESC`,
     )
     .all(values) as unknown as VoucherSummaryRow[]
