@@ -18,7 +18,9 @@ export const pageGoneDocument: ServedDocument = {
     `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>页面已停止工作</title>
 <style>body{font:14px/20px system-ui,sans-serif;color:#1c2733;display:grid;place-items:center;height:90vh}</style>
 <p>页面已停止工作，尚未保存的修改可能已丢失。请关闭窗口后重新打开。</p></html>`,
-  headers: { 'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'" },
+  headers: {
+    'content-security-policy': `default-src 'none'; style-src 'unsafe-inline'; frame-src ${PANEL_ORIGIN}`,
+  },
 }
 
 export interface PageDocument extends ServedDocument {

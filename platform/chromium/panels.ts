@@ -6,7 +6,7 @@ import type { Engine } from './internal.ts'
 import { PANEL_ORIGIN } from './pageDocuments.ts'
 import { buildGuardScript } from './pageScripts.ts'
 import type { PageServer } from './pageServer.ts'
-import { addPanelFrame, PANEL_TIMEOUT_MS } from './panelFrame.ts'
+import { addPanelFrame, PANEL_TIMEOUT_MS, type PanelFrame } from './panelFrame.ts'
 import { linkPanel, panelScript } from './panelLink.ts'
 
 export interface PanelHost {
@@ -30,15 +30,17 @@ export function createPanels(host: PanelHost): Pick<Engine, 'coverWindow' | 'ope
       const { browser, session, targetId } = await window.whenOpen()
       const { address, stop } = serve(html)
       const uncover = window.cover()
+      let frame: PanelFrame | undefined
       try {
         const opened = whenFrameOpens(browser.root, address)
-        const frame = await addPanelFrame(session, targetId, address)
+        frame = await addPanelFrame(session, targetId, address)
         const frameId = await opened
         const own = { browser, targetId: frameId, session: await browser.attach(frameId) }
         const panel = await linkPanel(own, onMessage, frame.remove)
         panel.onceClosed(uncover)
         return panel
       } catch (error) {
+        frame?.remove()
         uncover()
         throw error
       } finally {

@@ -41,16 +41,15 @@ export function createDialogs(engine: Engine, application: Pick<Application, 'ge
     dialog: DialogJob,
     onMessage: (message: unknown, panel: Panel) => void,
   ): Promise<Panel> {
-    if (!owner || owner.isClosed()) {
-      const html = buildDialogHtml(dialog, 'alone')
-      return engine.openPanelWindow({ html, onMessage, ...WINDOW_SIZES[dialog.kind] })
+    if (owner && !owner.isClosed()) {
+      try {
+        return await engine.coverWindow(owner, { html: buildDialogHtml(dialog, 'over'), onMessage })
+      } catch {
+        // The window has just closed, or its page hangs: the dialog stands free.
+      }
     }
-    try {
-      return await engine.coverWindow(owner, { html: buildDialogHtml(dialog, 'over'), onMessage })
-    } catch (error) {
-      if (!owner.isClosed()) throw error
-      return openPanel(null, dialog, onMessage)
-    }
+    const html = buildDialogHtml(dialog, 'alone')
+    return engine.openPanelWindow({ html, onMessage, ...WINDOW_SIZES[dialog.kind] })
   }
 
   async function showMessage(owner: AppWindow | null, options: MessageBoxOptions): Promise<number> {
