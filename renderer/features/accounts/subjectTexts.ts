@@ -1,0 +1,57 @@
+import {
+  getSubjectCategoryLabel,
+  getSubjectCategoryNodeCode,
+  getSubjectCategoryOrder,
+} from '../../../shared/accountingStandards.ts'
+import { getAuxiliaryLabel } from '../../../shared/auxiliaryCategories.ts'
+import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
+import type { SelectOption } from '../../ui/index.ts'
+
+export function getBalanceDirectionLabel(direction: number): string {
+  return direction === 1 ? '借方' : '贷方'
+}
+
+export function describeSubject({ code, name }: { code: string; name: string }): string {
+  return `${code} ${name}`
+}
+
+/** The subject above another, as both dialogs show it. */
+export function describeParent(
+  parentCode: string | null,
+  subjectByCode: ReadonlyMap<string, SubjectRow>,
+): string {
+  if (!parentCode) return '无'
+  const parent = subjectByCode.get(parentCode)
+  return parent ? describeSubject(parent) : parentCode
+}
+
+/** What a subject is broken down by, one chip each. Its custom items stand for the category "自定义". */
+export function getAuxiliaryDisplayItems(subject: SubjectRow): { key: string; label: string }[] {
+  return subject.auxiliary_categories.flatMap((category) => {
+    const items = category === 'custom' ? subject.auxiliary_custom_items : []
+    if (items.length === 0) return [{ key: category, label: getAuxiliaryLabel(category) }]
+    return items.map(({ id, name }) => ({ key: `${category}-${id}`, label: name }))
+  })
+}
+
+/** Every subject can have others below it. They stand under the headings of their categories. */
+export function listParentOptions(
+  subjects: readonly SubjectRow[],
+  standard: string | undefined,
+): SelectOption<string>[] {
+  const subjectsByCategory = Map.groupBy(subjects, ({ category }) => category)
+  const groups = getSubjectCategoryOrder(standard).flatMap((category) => {
+    const ofCategory = subjectsByCategory.get(category)
+    if (!ofCategory) return []
+    const heading = {
+      value: getSubjectCategoryNodeCode(category),
+      label: getSubjectCategoryLabel(standard ?? '', category),
+      isHeading: true,
+    }
+    return [
+      heading,
+      ...ofCategory.map((subject) => ({ value: subject.code, label: describeSubject(subject) })),
+    ]
+  })
+  return [{ value: '', label: '请选择上级科目' }, ...groups]
+}

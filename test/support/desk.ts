@@ -1,0 +1,50 @@
+import type { DatabaseSync } from 'node:sqlite'
+import type { Page } from 'puppeteer-core'
+import type { CommandActor } from '../../main/commands/types.ts'
+import { registerIpcHandlers } from '../../main/ipc/registerIpcHandlers.ts'
+import type { RequestName } from '../../shared/contracts/ipc.ts'
+import type {} from './deskPage.tsx'
+import { createTestIpc } from './ipc.ts'
+import { openUiPage } from './uiPage.ts'
+
+export interface Desk {
+  page: Page
+  /** Keeps back the answer to the next such request until the returned function is called. */
+  hold(request: RequestName): () => void
+}
+
+/**
+ * The whole application of a signed-in user in a headless browser, working on real books. Close it with
+ * `desk.page.browser().close()`.
+ */
+export async function openDesk(
+  db: DatabaseSync,
+  actor: CommandActor,
+  size?: { width: number; height: number },
+): Promise<Desk> {
+  const ipc = createTestIpc(db)
+  registerIpcHandlers(ipc)
+  const asker = ipc.openWindow(actor)
+  const held = new Map<string, Promise<void>>()
+
+  const page = await openUiPage('test/support/deskPage.tsx', size)
+  await page.exposeFunction('askMain', async (request: string, args: unknown[]) => {
+    const isReleased = held.get(request)
+    held.delete(request)
+    const [answer] = await Promise.allSettled([ipc.messages.call(asker, request, ...args), isReleased])
+    if (answer.status === 'rejected') throw answer.reason
+    return answer.value
+  })
+  const { id, username, permissions, isAdmin } = actor
+  const user = { id, username, realName: username, permissions, isAdmin, isEnabled: true, ledgerIds: [] }
+  await page.evaluate((signedIn) => window.startDesk(signedIn), user)
+
+  return {
+    page,
+    hold(request) {
+      const { promise, resolve } = Promise.withResolvers<void>()
+      held.set(request, promise)
+      return resolve
+    },
+  }
+}
