@@ -79,6 +79,9 @@ function ensureWritableDirectory(directory: string): void {
     rmSync(probe)
   } catch (cause) {
     removeQuietly(probe)
+    if ((cause as NodeJS.ErrnoException).code === 'ENOSPC') {
+      throw new Error(`磁盘空间不足：${directory}。请腾出空间后重试。`, { cause })
+    }
     throw new Error(
       `数据库目录不可写：${directory}。请检查当前用户数据目录权限，例如 %APPDATA%\\zelk-app。`,
       { cause },

@@ -55,6 +55,12 @@ export function isSqliteBusy(error: unknown): boolean {
   return number !== undefined && (number & 0xff) === 5
 }
 
+/** Whether there was no room left: for the books (13), or for the memory that their readers share (4874). */
+export function isSqliteDiskFull(error: unknown): boolean {
+  const number = resultCodeOf(error)
+  return number === 13 || number === 4874
+}
+
 function resultCodeOf(error: unknown): number | undefined {
   if (!(error instanceof Error)) return undefined
   const { code, errcode } = error as { code?: unknown; errcode?: unknown }
