@@ -172,6 +172,7 @@ test('a carry-forward voucher that is posted at once takes the right to post', a
 
 test('only an unaudited voucher of that ledger can be changed', async () => {
   const { voucherId } = await saveTestVoucher(admin, ledgerId)
+  const audited = await saveTestVoucher(admin, ledgerId, { status: 1 })
   const otherLedgerId = await createTestLedger(admin)
   const change = (fields: object) => refuse(updateVoucherCommand, { ...voucher, voucherId, ...fields }, admin)
   expect(await change({ voucherId: 99 })).toEqual({
@@ -180,8 +181,7 @@ test('only an unaudited voucher of that ledger can be changed', async () => {
     details: { voucherId: 99 },
   })
   expect(await change({ ledgerId: otherLedgerId })).toMatchObject({ message: '凭证不属于当前账套' })
-  db.exec('UPDATE vouchers SET status = 1')
-  expect(await change({})).toMatchObject({ message: '仅未审核凭证可修改' })
+  expect(await change({ voucherId: audited.voucherId })).toMatchObject({ message: '仅未审核凭证可修改' })
 })
 
 test('a voucher that moves to a period where its number is taken stays as it was', async () => {

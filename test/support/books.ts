@@ -1,5 +1,6 @@
 import { createLedgerCommand } from '../../main/commands/ledgerCommands.ts'
 import type { Command, CommandContext } from '../../main/commands/types.ts'
+import { voucherBatchActionCommand } from '../../main/commands/voucherBatchCommands.ts'
 import { createVoucherCommand } from '../../main/commands/voucherCommands.ts'
 import { findLedger } from '../../main/services/ledgers/ledgerCatalog.ts'
 import type { StandardType } from '../../shared/accountingStandards.ts'
@@ -45,7 +46,7 @@ interface TestLedger {
  * A new voucher. Each entry is a subject code with an amount in yuan, credits negative:
  * `[['1122', 12.5], ['6001', -12.5]]`. What is absent takes something that every new ledger can store.
  */
-export function saveTestVoucher(
+export async function saveTestVoucher(
   context: CommandContext,
   ledgerId: number,
   {
@@ -55,10 +56,11 @@ export function saveTestVoucher(
       ['2202', -100],
     ],
     summary = '测试',
+    status = 0,
     ...fields
   }: Partial<TestVoucher> = {},
 ): Promise<SavedVoucher> {
-  return runCommand(context, createVoucherCommand, {
+  const saved = await runCommand(context, createVoucherCommand, {
     ledgerId,
     voucherDate: date ?? `${findLedger(context.db, ledgerId)?.current_period}-01`,
     description: summary,
@@ -68,6 +70,10 @@ export function saveTestVoucher(
     })),
     ...fields,
   })
+  for (const action of ['audit', 'bookkeep'].slice(0, status)) {
+    await runCommand(context, voucherBatchActionCommand, { action, voucherIds: [saved.voucherId] })
+  }
+  return { ...saved, status: status || saved.status }
 }
 
 interface TestVoucher extends Pick<SaveVoucherPayload, 'voucherWord' | 'isCarryForward'> {
@@ -76,6 +82,8 @@ interface TestVoucher extends Pick<SaveVoucherPayload, 'voucherWord' | 'isCarryF
   entries: [subjectCode: string, yuan: number][]
   /** Of every entry. */
   summary: string
+  /** 1 audits the voucher, 2 posts it too. */
+  status: 0 | 1 | 2
 }
 
 function nextName({ db }: CommandContext): string {
