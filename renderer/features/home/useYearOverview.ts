@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react'
+import type { LedgerYearOverview } from '../../../shared/contracts/requests/ledger.ts'
+import { bridge } from '../../state/bridge.ts'
+import { failureText } from '../../state/failureText.ts'
+import type { LedgerRow } from '../../state/ledgerStore.ts'
+
+interface Request {
+  ledger: LedgerRow | null
+  year: number
+  /** Names all that the answer depends on. */
+  key: string
+  /** A hidden page asks for nothing and holds nothing. */
+  isActive: boolean
+}
+
+interface Answer {
+  overview?: LedgerYearOverview
+  error?: string
+}
+
+/** One year of the ledger. An answer counts only while the page still asks for the same. */
+export function useYearOverview({ ledger, year, key, isActive }: Request): Answer & { isLoading: boolean } {
+  const [last, setLast] = useState<Answer & { key: string }>()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks anew
+  useEffect(() => {
+    if (!isActive) setLast(undefined)
+    if (!isActive || !ledger) return
+    let isLate = false
+    readOverview(ledger.id, year).then((answer) => {
+      if (!isLate) setLast({ key, ...answer })
+    })
+    return () => {
+      isLate = true
+    }
+  }, [isActive, ledger, key])
+
+  const answer = last?.key === key ? last : undefined
+  return { overview: answer?.overview, error: answer?.error, isLoading: ledger !== null && !answer }
+}
+
+async function readOverview(ledgerId: number, year: number): Promise<Answer> {
+  try {
+    return { overview: await bridge.api.ledger.yearOverview({ ledgerId, year }) }
+  } catch (error) {
+    return { error: failureText(error, '加载账套概览失败') }
+  }
+}

@@ -1,0 +1,24 @@
+import { Plus } from 'lucide-react'
+import { Button } from '../../ui/index.ts'
+import { CreateLedgerDialog } from './CreateLedgerDialog.tsx'
+import { DeleteLedgerDialog } from './DeleteLedgerDialog.tsx'
+import { useLedgerCreation } from './useLedgerCreation.ts'
+import { useLedgerDeletion } from './useLedgerDeletion.ts'
+
+/** The header's buttons that make and delete ledgers, for users who may. */
+export function LedgerActions() {
+  const creation = useLedgerCreation()
+  const deletion = useLedgerDeletion()
+  return (
+    <>
+      <Button kind="quiet" icon={Plus} onClick={creation.open}>
+        {creation.isPending ? '继续新建账套' : '新建账套'}
+      </Button>
+      <Button kind="quiet" aria-label="删除当期账套" disabled={creation.isPending} onClick={deletion.open}>
+        删除账套
+      </Button>
+      <CreateLedgerDialog creation={creation} />
+      <DeleteLedgerDialog dialog={deletion} />
+    </>
+  )
+}

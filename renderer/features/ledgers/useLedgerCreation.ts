@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import { bridge } from '../../state/bridge.ts'
+import { useUnsaved } from '../../state/editNotices.ts'
+import { failureText } from '../../state/failureText.ts'
+import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useUIStore } from '../../state/uiStore.ts'
+import { localDate, showMessage } from '../../ui/index.ts'
+import { createLedgerForm, findFormFault, isFormChanged, type LedgerForm } from './ledgerForm.ts'
+import { refreshLedgers, rememberUser } from './ledgerList.ts'
+
+export const NAME_FIELD = 'new-ledger-name'
+
+export interface LedgerCreation {
+  form: LedgerForm
+  change: (changes: Partial<LedgerForm>) => void
+  isPending: boolean
+  isSaving: boolean
+  open: () => void
+  cancel: () => void
+  submit: () => void
+}
+
+/** A ledger in the making. It stays pending, with all that was typed, while its dialog is hidden. */
+export function useLedgerCreation(): LedgerCreation {
+  const [opened, setOpened] = useState(() => createLedgerForm(localDate()))
+  const [form, setForm] = useState(opened)
+  const [isPending, setPending] = useState(false)
+  const [isSaving, setSaving] = useState(false)
+  useUnsaved('新建账套', isPending && isFormChanged(form, opened), isSaving, `[name="${NAME_FIELD}"]`)
+
+  function open() {
+    useUIStore.setState({ ledgerDialog: 'create' })
+    if (isPending) return
+    const fresh = createLedgerForm(localDate())
+    setOpened(fresh)
+    setForm(fresh)
+    setPending(true)
+  }
+
+  function close() {
+    setPending(false)
+    useUIStore.setState({ ledgerDialog: null })
+  }
+
+  async function create() {
+    const isSameUser = rememberUser()
+    const tell = (failure: unknown) => isSameUser() && showMessage(failureText(failure, '创建账套失败'))
+    setSaving(true)
+    try {
+      const reply = await bridge.api.ledger.create({
+        ...form,
+        name: form.name.trim(),
+        taxpayerIdentificationNumber: form.taxpayerIdentificationNumber.trim(),
+      })
+      if (!reply.success) tell(reply)
+      else if (isSameUser()) {
+        close()
+        await refreshLedgers((ledgers) => ledgers.find(({ id }) => id === reply.id))
+      }
+    } catch (error) {
+      tell(error)
+    } finally {
+      setSaving(false)
+    }
+  }
+
+  return {
+    form,
+    change: (changes) => setForm((last) => ({ ...last, ...changes })),
+    isPending,
+    isSaving,
+    open,
+    // What is on its way can't be taken back: its answer still finds the dialog.
+    cancel: () => isSaving || close(),
+    submit() {
+      const fault = findFormFault(form, useLedgerStore.getState().ledgers)
+      if (fault) showMessage(fault)
+      else create()
+    },
+  }
+}

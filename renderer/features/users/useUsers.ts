@@ -1,0 +1,126 @@
+import { useEffect, useRef, useState } from 'react'
+import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
+import type { CreateUserPayload, UserOutput } from '../../../shared/contracts/requests/auth.ts'
+import { bridge } from '../../state/bridge.ts'
+import { failureText } from '../../state/failureText.ts'
+import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
+import type { Message } from '../../ui/index.ts'
+import type { Grants } from './grants.ts'
+
+export interface Users {
+  users: UserOutput[]
+  /** All that can be granted. */
+  ledgers: LedgerRow[]
+  /** How the last action ended. */
+  message: Message | null
+  isCreating: boolean
+  /** Whose permissions and whose password are on their way: one at a time each. */
+  savingPermissionsOf: number | null
+  savingPasswordOf: number | null
+  /** These tell whether it has worked. */
+  create: (user: CreateUserPayload) => Promise<boolean>
+  savePermissions: (user: UserOutput, grants: Grants) => Promise<boolean>
+  savePassword: (user: UserOutput, password: string) => Promise<boolean>
+  deleteUser: (user: UserOutput) => Promise<boolean>
+}
+
+/** The accounts, and all that an administrator does with them. */
+export function useUsers(): Users {
+  const [lists, setLists] = useState<{ users: UserOutput[]; ledgers: LedgerRow[] }>({
+    users: [],
+    ledgers: [],
+  })
+  const [message, setMessage] = useState<Message | null>(null)
+  const [isCreating, setCreating] = useState(false)
+  const [savingPermissionsOf, setSavingPermissionsOf] = useState<number | null>(null)
+  const [savingPasswordOf, setSavingPasswordOf] = useState<number | null>(null)
+  const lastLoad = useRef(0)
+
+  function fail(failure: unknown, fallback: string): false {
+    setMessage({ tone: 'bad', text: failureText(failure, fallback) })
+    return false
+  }
+
+  async function load() {
+    if (!bridge.isDesktop) return
+    const load = ++lastLoad.current
+    try {
+      const [users, ledgers] = await Promise.all([bridge.api.auth.listUsers(), bridge.api.ledger.list()])
+      if (load === lastLoad.current) setLists({ users, ledgers })
+    } catch (error) {
+      if (load === lastLoad.current) fail(error, '获取用户失败')
+    }
+  }
+
+  // A ledger made or deleted in the header can be granted, or no longer, at once.
+  const ledgerIds = useLedgerStore((state) => state.ledgers.map(({ id }) => id).join())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the lists are read anew with the ledgers
+  useEffect(() => void load(), [ledgerIds])
+
+  async function attempt(request: () => Promise<LegacyIpcResult>, success: string, fallback: string) {
+    setMessage(null)
+    try {
+      const reply = await request()
+      if (!reply.success) return fail(reply, fallback)
+      setMessage({ tone: 'good', text: success })
+      return true
+    } catch (error) {
+      return fail(error, fallback)
+    }
+  }
+
+  return {
+    ...lists,
+    message,
+    isCreating,
+    savingPermissionsOf,
+    savingPasswordOf,
+
+    async create(user) {
+      if (isCreating) return false
+      if (!bridge.isDesktop) return fail(null, '浏览器预览模式不支持账号管理')
+      if (!user.username) return fail(null, '登录名不能为空')
+      setCreating(true)
+      const done = await attempt(() => bridge.api.auth.createUser(user), '用户创建成功', '创建用户失败')
+      setCreating(false)
+      if (done) load()
+      return done
+    },
+
+    async savePermissions(user, grants) {
+      if (savingPermissionsOf !== null || !bridge.isDesktop) return false
+      setSavingPermissionsOf(user.id)
+      const changes = { id: user.id, ...grants }
+      const done = await attempt(() => bridge.api.auth.updateUser(changes), '权限已更新', '保存权限失败')
+      setSavingPermissionsOf(null)
+      if (done) {
+        setLists((last) => ({
+          ...last,
+          users: last.users.map((one) => (one.id === user.id ? { ...one, ...grants } : one)),
+        }))
+        load()
+      }
+      return done
+    },
+
+    async savePassword(user, password) {
+      if (savingPasswordOf !== null || !bridge.isDesktop) return false
+      setSavingPasswordOf(user.id)
+      const success = password ? '密码修改成功' : '密码已设为空'
+      const done = await attempt(
+        () => bridge.api.auth.updateUser({ id: user.id, password }),
+        success,
+        '密码修改失败',
+      )
+      setSavingPasswordOf(null)
+      return done
+    },
+
+    async deleteUser(user) {
+      if (!bridge.isDesktop) return false
+      const done = await attempt(() => bridge.api.auth.deleteUser(user.id), '用户删除成功', '删除失败')
+      if (done) load()
+      return done
+    },
+  }
+}
