@@ -28,7 +28,7 @@ export function prepareVoucherEntries(
   if (entries.length < 2) throw new Error('至少需要两条有效分录')
   const cashSubjects = checkSubjects(db, ledgerId, entries)
   assertBalanced(entries)
-  const rules = cashSubjects.size > 0 ? listVoucherCashFlowRules(db, ledgerId) : []
+  const rules = cashSubjects.size > 0 ? listVoucherCashFlowRules(db, ledgerId, entries) : []
   const resolved = resolveVoucherCashFlowEntries(entries, cashSubjects, rules)
   assertCashFlowItemsOfLedger(db, ledgerId, resolved)
   return resolved
@@ -104,15 +104,22 @@ function assertBalanced(entries: readonly PreparedVoucherEntry[]): void {
   }
 }
 
-/** Rules without a counterpart take no part in matching. */
-function listVoucherCashFlowRules(db: DatabaseSync, ledgerId: number): CashFlowMappingRule[] {
+/** Only the rules between subjects of the voucher: a ledger has hundreds. */
+function listVoucherCashFlowRules(
+  db: DatabaseSync,
+  ledgerId: number,
+  entries: readonly PreparedVoucherEntry[],
+): CashFlowMappingRule[] {
   const query = prepareOnce(
     db,
     `SELECT subject_code AS subjectCode, counterpart_subject_code AS counterpartSubjectCode,
        entry_direction AS entryDirection, cash_flow_item_id AS cashFlowItemId
-     FROM cash_flow_mappings WHERE ledger_id = ? AND counterpart_subject_code <> ''`,
+     FROM cash_flow_mappings
+     WHERE ledger_id = :ledgerId AND subject_code IN (SELECT value FROM json_each(:codes))
+       AND counterpart_subject_code IN (SELECT value FROM json_each(:codes))`,
   )
-  return query.all(ledgerId) as unknown as CashFlowMappingRule[]
+  const codes = JSON.stringify(entries.map(({ subjectCode }) => subjectCode))
+  return query.all({ ledgerId, codes }) as unknown as CashFlowMappingRule[]
 }
 
 function assertCashFlowItemsOfLedger(
