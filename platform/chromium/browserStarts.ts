@@ -17,6 +17,8 @@ export function createBrowserStarts(executable: string, flags: string[]): Browse
       const child = spawn(executable, ['--remote-debugging-pipe', ...flags, ...windowFlags], {
         detached: process.platform !== 'win32',
         stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+        // The browser's own words, such as the menu of a text field, are Chinese where it knows them.
+        env: { ...process.env, LANGUAGE: 'zh_CN:zh' },
       })
       running.add(child)
       child.stderr!.resume()

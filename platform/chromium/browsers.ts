@@ -15,18 +15,28 @@ export interface BrowsersOptions {
   /** Runs before any page of the browser loads. */
   prepare(browser: RunningBrowser): Promise<void>
   afterGone(browser: RunningBrowser, exit: BrowserExit): void
+  /** Names the application's windows to the system, which groups them by it. */
+  applicationId?: string
   /** Shows nothing on the screen, for tests. */
   headless: boolean
   /** Stands in a window's title bar until its page has loaded. */
   title: string
 }
 
-export function createBrowsers({ prepare, afterGone, headless, title }: BrowsersOptions): Browsers {
+export function createBrowsers({
+  prepare,
+  afterGone,
+  applicationId,
+  headless,
+  title,
+}: BrowsersOptions): Browsers {
+  // Printing goes through the system's own dialog; the browser's preview would be a window that is none of ours.
+  const args = ['--disable-print-preview', ...(applicationId ? [`--class=${applicationId}`] : [])]
   const running = new Map<BrowserKind, Promise<RunningBrowser>>()
   let pageCount = 0
 
   async function start(kind: BrowserKind, firstPage: PageRequest): Promise<RunningBrowser> {
-    const browser = await startBrowser({ headless: headless || kind === 'hidden' }, firstPage)
+    const browser = await startBrowser({ headless: headless || kind === 'hidden', args }, firstPage)
     browser.onceGone((exit) => {
       running.delete(kind)
       afterGone(browser, exit)

@@ -20,6 +20,9 @@ export interface ChromiumApplication extends Application {
   tellChildProcessGone(gone: ChildProcessGone): void
 }
 
+/** A browser that does not close in time is ended with the process. */
+const QUIT_TIMEOUT_MS = 5000
+
 export function createChromiumApplication(
   { appData, documents, executable, isDevelopment, isPackaged, argv = process.argv }: ApplicationOptions,
   closeBrowsers: () => Promise<void>,
@@ -55,7 +58,10 @@ export function createChromiumApplication(
       // The dock shows the browser, not this process: on no system does an activation reach it.
     },
     onChildProcessGone: (listener) => void childProcessGone.add(listener),
-    quit: () => void closeBrowsers().finally(() => process.exit()),
+    quit() {
+      setTimeout(() => process.exit(), QUIT_TIMEOUT_MS)
+      closeBrowsers().finally(() => process.exit())
+    },
     exit: (code) => process.exit(code),
     relaunch(args) {
       process.once('exit', () => startApplication(args, { detached: true, stdio: 'ignore' }).unref())

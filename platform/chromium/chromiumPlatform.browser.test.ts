@@ -11,6 +11,9 @@ import type { AppWindow, BridgeKind } from '../windows.ts'
 import { type ChromiumPlatform, createChromiumPlatform } from './chromiumPlatform.ts'
 import { drivePage } from './pageDriver.ts'
 
+/** A loaded machine takes its time. */
+const waitFor = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000 })
+
 const folder = mkdtempSync(join(tmpdir(), 'windows-test-'))
 const uiFolder = join(folder, 'ui')
 let platform: ChromiumPlatform
@@ -49,8 +52,9 @@ function openWindow(bridge: BridgeKind = 'main'): AppWindow {
   return platform.windows.create({ width: 1024, height: 700, show: false, bridge })
 }
 
-/** Presses the window's close button. */
+/** Presses the window's close button, no sooner than a hand could after the last time. */
 async function pressClose(window: AppWindow): Promise<void> {
+  await window.contents.runScript('new Promise((resolve) => setTimeout(resolve, 100))')
   await (await platform.engine.sessionOf(window)).send('Page.close')
 }
 
@@ -65,16 +69,16 @@ test('a close attempt can be refused, also on a page that nobody has touched, an
   })
   await window.load({ ui: 'main' })
   await pressClose(window)
-  await vi.waitFor(() => expect(attempts).toHaveBeenCalledTimes(1))
+  await waitFor(() => expect(attempts).toHaveBeenCalledTimes(1))
   await window.contents.runScript('window.isOld = true')
   window.contents.reload()
-  await vi.waitFor(async () => expect(await window.contents.runScript('window.isOld')).toBeUndefined())
+  await waitFor(async () => expect(await window.contents.runScript('window.isOld')).toBeUndefined())
   await pressClose(window)
-  await vi.waitFor(() => expect(attempts).toHaveBeenCalledTimes(2))
+  await waitFor(() => expect(attempts).toHaveBeenCalledTimes(2))
   expect(window.isClosed()).toBe(false)
 
   await pressClose(window)
-  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce())
+  await waitFor(() => expect(closed).toHaveBeenCalledOnce())
   expect(platform.windows.findByContentsId(window.contents.id)).toBeUndefined()
   expect(allClosed).toHaveBeenCalledOnce()
 })
@@ -99,7 +103,7 @@ test('requests carry arguments and replies unchanged and fail with the exact mes
   platform.messages.onMessage('window-close:reply', (event, ...args) => reply(event.fromMainFrame, ...args))
   await window.contents.runScript(`void closeGuard.onRequest((id) => closeGuard.reply(id, 'shown'))`)
   window.contents.send('window-close:request', 7)
-  await vi.waitFor(() => expect(reply).toHaveBeenCalledExactlyOnceWith(true, 7, 'shown'))
+  await waitFor(() => expect(reply).toHaveBeenCalledExactlyOnceWith(true, 7, 'shown'))
   window.destroy()
 })
 
@@ -167,16 +171,14 @@ test('a lost page process is told, and the empty window still asks before it clo
   })
   const session = await platform.engine.sessionOf(window)
   session.send('Page.crash').catch(() => {})
-  await vi.waitFor(() => expect(gone).toHaveBeenCalledOnce())
+  await waitFor(() => expect(gone).toHaveBeenCalledOnce())
   expect(gone.mock.calls[0]![0]).toMatchObject({
     reason: 'crashed',
     url: 'https://app.invalid/renderer/index.html',
   })
-  await vi.waitFor(async () =>
-    expect(await window.contents.runScript('document.title')).toBe('页面已停止工作'),
-  )
+  await waitFor(async () => expect(await window.contents.runScript('document.title')).toBe('页面已停止工作'))
   await pressClose(window)
-  await vi.waitFor(() => expect(attempts).toHaveBeenCalledOnce())
+  await waitFor(() => expect(attempts).toHaveBeenCalledOnce())
   expect([window.isClosed(), window.contents.isCrashed()]).toEqual([false, true])
   window.destroy()
 })

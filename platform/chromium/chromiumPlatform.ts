@@ -12,11 +12,14 @@ import { createPageServer } from './pageServer.ts'
 import { createPanels } from './panels.ts'
 import { renderPdf } from './pdf.ts'
 import { type PageEquipment, preparePage } from './preparePage.ts'
+import { printWindow } from './printing.ts'
 import { sweepProfileFolders } from './profileFolder.ts'
 
 export interface ChromiumPlatformOptions extends ApplicationOptions, PageEquipment {
   /** Stands in a window's title bar until its page has loaded. */
   title: string
+  /** Names the application's windows to the system, which groups them by it. */
+  applicationId?: string
   /** The folder of the built pages. */
   uiFolder: string
   /** Shows nothing on the screen, for tests. */
@@ -37,6 +40,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
   const browsers = createBrowsers({
     headless: options.headless ?? false,
     title: options.title,
+    applicationId: options.applicationId,
     async prepare({ root }) {
       await server.attach(root)
       sweepProfileFolders().catch(() => {
@@ -56,7 +60,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     },
     preparePage: (page, window) => preparePage(page, window, options),
     receive: messages.receive,
-    print: () => Promise.reject(new Error('TODO')),
+    print: (window, printOptions) => printWindow(engine, window, printOptions),
     renderPdf,
   })
   windows.onAllClosed(application.tellAllWindowsClosed)

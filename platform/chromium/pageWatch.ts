@@ -1,5 +1,8 @@
 import type { Session } from './browserPipe.ts'
 
+/** A developer's tools, and the pages through which the browser prints on Windows. */
+const TOOLS = /^(devtools:|chrome:\/\/print)/
+
 export interface PageWatch {
   /** Resolves with the target of the page that opens at this address. */
   expect(url: string): Promise<string>
@@ -16,7 +19,7 @@ export function watchPages(root: Session): PageWatch {
   const known = new Set<string>()
 
   function look({ type, targetId, url }: { type: string; targetId: string; url: string }): void {
-    if (type !== 'page' || url === '' || known.has(targetId) || url.startsWith('devtools:')) return
+    if (type !== 'page' || url === '' || known.has(targetId) || TOOLS.test(url)) return
     known.add(targetId)
     const request = expected.get(url)
     expected.delete(url)
