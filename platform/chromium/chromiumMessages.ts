@@ -1,6 +1,6 @@
 import { createListeners, type Listeners } from '../listeners.ts'
 import type { Messages, RequestEvent, RequestHandler } from '../messages.ts'
-import type { MainMessage, PageMessage } from './pageScripts.ts'
+import type { MainMessage, PageMessage } from './page/pageScripts.ts'
 
 export interface ChromiumMessages extends Messages {
   /** Takes what a page has said; a request is answered once its handler has ended. */

@@ -11,16 +11,16 @@ import type {
   WindowContents,
   WindowOptions,
 } from '../windows.ts'
-import type { Session } from './browserPipe.ts'
-import type { RunningBrowser } from './browserProcess.ts'
+import type { Session } from './browser/browserPipe.ts'
+import type { RunningBrowser } from './browser/browserProcess.ts'
 import type { OpenedPage } from './internal.ts'
-import { answerLeaveQuestions } from './leaveQuestions.ts'
-import { describePage, PAGE_GONE_ADDRESS, type PageDocument, type Refusal } from './pageDocuments.ts'
-import { linkPage, type PageLink } from './pageLink.ts'
-import { createPageLoader, type PageLoader } from './pageLoader.ts'
-import type { MainMessage, PageMessage } from './pageScripts.ts'
-import type { PageServer } from './pageServer.ts'
-import { refusePermissions } from './permissions.ts'
+import { answerLeaveQuestions } from './page/leaveQuestions.ts'
+import { describePage, PAGE_GONE_ADDRESS, type PageDocument, type Refusal } from './page/pageDocuments.ts'
+import { linkPage, type PageLink } from './page/pageLink.ts'
+import { createPageLoader, type PageLoader } from './page/pageLoader.ts'
+import type { MainMessage, PageMessage } from './page/pageScripts.ts'
+import type { PageServer } from './page/pageServer.ts'
+import { refusePermissions } from './page/permissions.ts'
 
 export interface WindowHost {
   uiFolder: string

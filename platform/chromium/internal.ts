@@ -1,5 +1,5 @@
 import type { AppWindow, PdfOptions, PrintAnswer, PrintOptions } from '../windows.ts'
-import type { Session, SharedPipe } from './browserPipe.ts'
+import type { Session, SharedPipe } from './browser/browserPipe.ts'
 
 /**
  * A page of the application's own, for dialogs: it covers a window's page or has a small window to itself. Its HTML

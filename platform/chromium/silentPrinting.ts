@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { text } from 'node:stream/consumers'
 import type { PrintAnswer, PrintOptions } from '../windows.ts'
-import type { Session } from './browserPipe.ts'
+import type { Session } from './browser/browserPipe.ts'
 import { renderPdf } from './pdf.ts'
 
 /** Hands the page as a PDF to the printing system, which says whether the printer's queue has taken it. */

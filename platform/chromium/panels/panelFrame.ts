@@ -1,4 +1,4 @@
-import type { Session } from './browserPipe.ts'
+import type { Session } from '../browser/browserPipe.ts'
 
 /** The element over a page that holds a panel. */
 export interface PanelFrame {

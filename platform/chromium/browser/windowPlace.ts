@@ -1,5 +1,5 @@
+import type { PageRequest } from '../internal.ts'
 import type { Session } from './browserPipe.ts'
-import type { PageRequest } from './internal.ts'
 
 interface Place {
   left: number

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import { pageFileUrl } from '../pageFileUrl.ts'
-import type { PageSource } from '../windows.ts'
+import { pageFileUrl } from '../../pageFileUrl.ts'
+import type { PageSource } from '../../windows.ts'
 import { type ServedDocument, UI_ORIGIN } from './pageServer.ts'
 
 export type Refusal = 'navigation' | 'embeddedViews' | 'newWindows' | 'permissions'

@@ -1,4 +1,4 @@
-import type { Session } from './browserPipe.ts'
+import type { Session } from '../browser/browserPipe.ts'
 import { decodeMessage, encodeMessage } from './messageText.ts'
 import { BINDING, type MainMessage, type PageMessage, RECEIVER } from './pageScripts.ts'
 

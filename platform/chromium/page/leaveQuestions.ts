@@ -1,4 +1,4 @@
-import type { Session } from './browserPipe.ts'
+import type { Session } from '../browser/browserPipe.ts'
 
 export interface LeaveRules {
   /** The main process itself replaces the page. */

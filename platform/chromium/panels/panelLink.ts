@@ -1,5 +1,5 @@
-import type { WindowPage } from './chromiumWindow.ts'
-import type { Panel, PanelOptions } from './internal.ts'
+import type { WindowPage } from '../chromiumWindow.ts'
+import type { Panel, PanelOptions } from '../internal.ts'
 
 /**
  * Joins the script of a panel's page with the main process. The way there is a function that only this page has.

@@ -1,5 +1,5 @@
-import type { BridgeKind, WindowOptions } from '../windows.ts'
-import type { WindowPage } from './chromiumWindow.ts'
+import type { BridgeKind, WindowOptions } from '../../windows.ts'
+import type { WindowPage } from '../chromiumWindow.ts'
 import { BINDING, buildBridgeScript, buildGuardScript } from './pageScripts.ts'
 
 export interface PageEquipment {

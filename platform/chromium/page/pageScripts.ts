@@ -1,4 +1,4 @@
-import type { BridgePort } from '../../shared/contracts/bridgePort.ts'
+import type { BridgePort } from '../../../shared/contracts/bridgePort.ts'
 import { decodeMessage, encodeMessage } from './messageText.ts'
 import { guardPage } from './pageGuard.ts'
 

@@ -1,4 +1,4 @@
-import type { Session } from './browserPipe.ts'
+import type { Session } from '../browser/browserPipe.ts'
 
 /** What a page can ask the user for, in the browser's own words. */
 const PERMISSIONS = [

@@ -1,4 +1,4 @@
-import type { Session } from './browserPipe.ts'
+import type { Session } from '../browser/browserPipe.ts'
 
 export interface PageLoader {
   /** Resolves when the page and all that belongs to it have loaded. */

@@ -1,6 +1,6 @@
 import type { Readable, Writable } from 'node:stream'
 import type { CDPEvents, CDPSession } from 'puppeteer-core'
-import { createListeners, type Listeners } from '../listeners.ts'
+import { createListeners, type Listeners } from '../../listeners.ts'
 
 /** One line to the browser as a whole, or to one of its pages, in the words of its debugging protocol. */
 export interface Session {

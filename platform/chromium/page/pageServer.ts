@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { extname, join, normalize } from 'node:path'
 import type { CDPEvents } from 'puppeteer-core'
-import type { Session } from './browserPipe.ts'
+import type { Session } from '../browser/browserPipe.ts'
 
 /** The application's own pages and what belongs to them. Names that end in ".invalid" exist on no network. */
 export const UI_ORIGIN = 'https://app.invalid'

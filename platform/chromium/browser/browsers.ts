@@ -1,6 +1,6 @@
+import type { WindowPage } from '../chromiumWindow.ts'
+import type { PageRequest } from '../internal.ts'
 import { type BrowserExit, type RunningBrowser, startBrowser } from './browserProcess.ts'
-import type { WindowPage } from './chromiumWindow.ts'
-import type { PageRequest } from './internal.ts'
 
 /** "screen" opens real windows; "hidden" lays pages out without one and needs no display. */
 export type BrowserKind = 'screen' | 'hidden'
