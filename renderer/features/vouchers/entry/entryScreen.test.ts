@@ -98,6 +98,8 @@ test('the next voucher can be typed before its date is known, and a typed date s
   entry.typeVoucher('5')
   const answerList = hold('voucher:list')
   await entry.handleSave()
+  await entry.handleSave()
+  expect(entry.state().message?.text).toBe('凭证已保存（记-0001）')
   expect(readModes(entry.state(), '2026-03').canEditFields).toBe(true)
   entry.handleDateChange('2026-03-09')
   answerList()

@@ -25,6 +25,8 @@ export interface EntryScreen {
   settings: Promise<void> | null
   subjects: Promise<void> | null
   lastSave: Promise<boolean> | null
+  /** The next voucher after a save still waits for its date and number. */
+  isTakingNext: boolean
   /** Called when the screen stands, and the returned function when it goes: then no answer is wanted any more. */
   open: () => () => void
 }
@@ -51,6 +53,7 @@ export function createEntryScreen(
     settings: null,
     subjects: null,
     lastSave: null,
+    isTakingNext: false,
     open: () => {
       isOpen = true
       return () => {

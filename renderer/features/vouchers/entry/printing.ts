@@ -6,8 +6,9 @@ const NOT_SAVED = '请先保存当前凭证后再打印'
 
 /** 打印: what is printed is the voucher as it is stored. */
 export function handleOpenPrintDialog({ store }: EntryScreen): void {
-  const isSaved = store.getState().loadedVoucher !== null
-  store.setState(isSaved ? { message: null, printDialogOpen: true } : { message: failure(NOT_SAVED) })
+  const { loadedVoucher, loadingVoucher } = store.getState()
+  if (loadingVoucher) return
+  store.setState(loadedVoucher ? { message: null, printDialogOpen: true } : { message: failure(NOT_SAVED) })
 }
 
 /** Remembers the layout for the next time and opens the preview. */

@@ -11,18 +11,17 @@ import { bridge } from '../../../state/bridge.ts'
 import { describeError, type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
 import type { EntryMessage, EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
-import { buildDraftSignature, padRows, type VoucherEntryGridRow } from './gridRow.ts'
+import { buildDraftSignature, hasDraftRowContent, padRows, type VoucherEntryGridRow } from './gridRow.ts'
 import { loadVouchersOfPeriod } from './loading.ts'
 import { startNewVoucher } from './newVoucher.ts'
 import { checkVoucher } from './voucherCheck.ts'
 import { buildClosedPeriodEditMessage } from './voucherDate.ts'
 
-/** 保存 */
+/** 保存. Pressed once more after a save, it has nothing to say about the empty voucher that follows. */
 export async function handleSave(screen: EntryScreen): Promise<void> {
-  const { isClosedPeriod, isReadonlyVoucher, isEditableSavedVoucher } = readModes(
-    screen.store.getState(),
-    getActivePeriod(),
-  )
+  const state = screen.store.getState()
+  if (screen.isTakingNext && !state.rows.some(hasDraftRowContent)) return
+  const { isClosedPeriod, isReadonlyVoucher, isEditableSavedVoucher } = readModes(state, getActivePeriod())
   if (isClosedPeriod || !isReadonlyVoucher) {
     await saveVoucher(screen)
   } else {
@@ -66,7 +65,10 @@ async function createVoucher(screen: EntryScreen, rows: VoucherEntryGridRow[]): 
   if (!saved) return false
   screen.store.setState({ voucherNumber: saved.voucherNumber + 1 })
   const label = toVoucherLabel(defaultVoucherWord, saved.voucherNumber)
-  void startNewVoucher(screen, success(`凭证已保存（${label}）`))
+  screen.isTakingNext = true
+  void startNewVoucher(screen, success(`凭证已保存（${label}）`)).finally(() => {
+    screen.isTakingNext = false
+  })
   return true
 }
 

@@ -57,8 +57,8 @@ async function followRequest(screen: EntryScreen): Promise<boolean> {
 /** Another screen may have deleted, audited or exchanged the saved voucher on the grid. */
 async function followDeletion(screen: EntryScreen): Promise<boolean> {
   const { store, begin } = screen
-  const shown = store.getState().loadedVoucher
-  if (!shown) return false
+  const { loadedVoucher: shown, loadingVoucher } = store.getState()
+  if (!shown || loadingVoucher) return false
   const isWanted = begin('voucher')
   try {
     const stored = await readVoucher(screen, shown.id)

@@ -10,7 +10,9 @@ export function useEntryFocus(cells: GridCells, wanted: CellAddress | null): voi
   useLayoutEffect(() => {
     if (!wanted) return
     cells.lastFocusedCellRef.current = wanted
-    cells.find(wanted)?.select()
+    const field = cells.find(wanted)
+    field?.focus()
+    field?.select()
   }, [cells, wanted])
 }
 
