@@ -176,8 +176,11 @@ test('a lost page process is told, and the empty window still asks before it clo
     reason: 'crashed',
     url: 'https://app.invalid/renderer/index.html',
   })
-  await waitFor(async () => expect(await window.contents.runScript('document.title')).toBe('页面已停止工作'))
-  await pressClose(window)
+  await waitFor(async () => {
+    const { result } = await session.send('Runtime.evaluate', { expression: 'document.title' })
+    expect(result.value).toBe('页面已停止工作')
+  })
+  await session.send('Page.close')
   await waitFor(() => expect(attempts).toHaveBeenCalledOnce())
   expect([window.isClosed(), window.contents.isCrashed()]).toEqual([false, true])
   window.destroy()

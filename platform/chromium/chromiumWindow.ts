@@ -144,6 +144,13 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     return document && address === document.address ? document.url : address
   }
 
+  /** After a crash another page stands in the place of the window's own. */
+  async function reachPage(): Promise<Session> {
+    const { session } = await opening
+    if (isCrashed) throw new Error('The page has crashed')
+    return session
+  }
+
   async function loadDocument(): Promise<void> {
     const { loader } = await opening
     await permissionsAnswered
@@ -163,8 +170,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     url: () => nameUrl(live?.link.mainUrl() ?? 'about:blank'),
     send: (message, ...args) => live?.link.say(['message', message, args]),
     async runScript<Value>(script: string) {
-      const { session } = await opening
-      return (await runScript(session, script)) as Value
+      return (await runScript(await reachPage(), script)) as Value
     },
     reload: () =>
       void loadDocument().catch(() => {
@@ -209,7 +215,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     onCloseAttempt: (listener) => void closing.add(listener),
     onceClosed: (listener) => void closedForGood.add(listener),
     print: (printOptions) => host.print(window, printOptions),
-    toPdf: async (pdfOptions) => host.renderPdf((await opening).session, pdfOptions),
+    toPdf: async (pdfOptions) => host.renderPdf(await reachPage(), pdfOptions),
     whenOpen: () => opening,
     isIn: (browser) => live?.browser === browser,
     cover() {
