@@ -98,7 +98,7 @@ export function AuxiliaryDialog({
           </>
         }
       >
-        <MessageLine message={message} />
+        <MessageLine className="-my-2" message={message} />
         <form id={formId} onSubmit={save} className="flex flex-col gap-4">
           <Field label="所属分类">
             <Select

@@ -34,8 +34,8 @@ export function AuxiliarySettings() {
     [rows, activeCategory],
   )
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an item of one ledger is not edited in another
-  useEffect(() => setDialogOpen(false), [ledgerId])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: dialog and message belong to the ledger before
+  useEffect(closeDialog, [ledgerId])
 
   function tellFailure(failure: unknown, fallback: string) {
     setMessage({ tone: 'bad', text: failureText(failure, fallback) })

@@ -14,22 +14,20 @@ export interface AuxiliaryTableProps {
 export function AuxiliaryTable({ items, isLoading, onEdit, onDelete }: AuxiliaryTableProps) {
   const frame = useRef<HTMLDivElement>(null)
   const [pickedId, setPickedId] = useState<number | null>(null)
-  const leaving = useRef<{ id: number; neighbourId: number | null } | null>(null)
+  const lastItems = useRef(items)
 
-  // A deleted row takes the focus along: it goes on in the table, at the row that has moved up.
+  // A deleted item takes the focus along: it goes on in the table, at the item that has moved up.
   useLayoutEffect(() => {
-    const left = leaving.current
-    if (!left || items.some(({ id }) => id === left.id)) return
-    leaving.current = null
-    setPickedId(left.neighbourId)
+    const index = lastItems.current.findIndex(({ id }) => id === pickedId)
+    lastItems.current = items
+    if (index < 0 || items.some(({ id }) => id === pickedId)) return
+    setPickedId((items[index] ?? items.at(-1))?.id ?? null)
     if (document.activeElement === document.body) frame.current?.querySelector('table')?.focus()
-  }, [items])
+  }, [items, pickedId])
 
-  function remove(item: AuxiliaryItemRow) {
-    const index = items.indexOf(item)
-    const neighbour = items[index + 1] ?? items[index - 1]
-    leaving.current = { id: item.id, neighbourId: neighbour?.id ?? null }
-    onDelete(item)
+  function pickFor(action: (item: AuxiliaryItemRow) => void, item: AuxiliaryItemRow) {
+    setPickedId(item.id)
+    action(item)
   }
 
   const tabbableId = pickedId ?? items[0]?.id
@@ -43,10 +41,10 @@ export function AuxiliaryTable({ items, isLoading, onEdit, onDelete }: Auxiliary
         const button = { className: 'h-6! px-2!', tabIndex: item.id === tabbableId ? 0 : -1 }
         return (
           <span className="-ml-2 flex items-center">
-            <Button kind="quiet" {...button} onClick={() => onEdit(item)}>
+            <Button kind="quiet" {...button} onClick={() => pickFor(onEdit, item)}>
               编辑
             </Button>
-            <Button kind="quiet" {...button} onClick={() => remove(item)}>
+            <Button kind="quiet" {...button} onClick={() => pickFor(onDelete, item)}>
               删除
             </Button>
           </span>
@@ -73,7 +71,13 @@ export function AuxiliaryTable({ items, isLoading, onEdit, onDelete }: Auxiliary
 }
 
 const TEXT_COLUMNS: Column<AuxiliaryItemRow>[] = [
-  { key: 'code', title: '编码', width: 180, render: ({ code }) => code, fullText: ({ code }) => code },
+  {
+    key: 'code',
+    title: '编码',
+    width: 160,
+    render: ({ code }) => <span className="text-muted">{code}</span>,
+    fullText: ({ code }) => code,
+  },
   { key: 'name', title: '名称', render: ({ name }) => name, fullText: ({ name }) => name },
   { key: 'category', title: '分类', width: 120, render: ({ category }) => getAuxiliaryLabel(category) },
 ]

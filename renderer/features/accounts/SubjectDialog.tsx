@@ -43,6 +43,8 @@ export interface SubjectDialogProps {
   onSaved: (form: SubjectForm) => Promise<void>
 }
 
+const FIRST_EDITABLE = 'input:not([readonly], [aria-hidden="true"])'
+
 /** To be read, and skipped by the Tab key. */
 const READ_ONLY = { readOnly: true, tabIndex: -1 }
 
@@ -63,7 +65,7 @@ export function SubjectDialog({
   const codeField = useRef<HTMLInputElement>(null)
   const [form, setForm] = useState(openedForm)
   const [isSaving, setSaving] = useState(false)
-  useUnsaved('会计科目设置', open && !isSameSubjectForm(form, openedForm), isSaving)
+  useUnsaved('会计科目设置', open && !isSameSubjectForm(form, openedForm), isSaving, FIRST_EDITABLE)
 
   const parent = subjectByCode.get(form.parentCode)
   const isSystem = edited?.is_system === 1
@@ -107,6 +109,7 @@ export function SubjectDialog({
         initialFocus={edited ? undefined : codeField}
         footer={
           <>
+            <MessageLine className="mr-auto self-center" message={message} />
             <Button onClick={close}>取消</Button>
             <Button type="submit" form={formId} kind="primary" busy={isSaving} busyText="保存中...">
               保存
@@ -147,7 +150,6 @@ export function SubjectDialog({
           />
         </form>
         {isSystem && <Notice tone="neutral">当前为系统科目，本次修改只会保存辅助项和现金流量配置。</Notice>}
-        <MessageLine message={message} />
       </DialogPanel>
     </Root>
   )

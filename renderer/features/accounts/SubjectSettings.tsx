@@ -35,10 +35,11 @@ export function SubjectSettings() {
   const { subjects, subjectByCode } = chart
   const selectedSubject = subjects.find(({ id }) => id === selectedSubjectId) ?? subjects[0]
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another ledger starts with nothing open
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another ledger starts with nothing open or told
   useEffect(() => {
     setExpandedCodes(NONE)
     setOpenDialog(null)
+    setMessage(null)
   }, [ledgerId])
 
   const toggleBranch = useCallback((code: string) => {
