@@ -107,6 +107,30 @@ test('requests carry arguments and replies unchanged and fail with the exact mes
   window.destroy()
 })
 
+test('errors that no screen has caught are reported', async () => {
+  const window = openWindow()
+  await window.load({ ui: 'main' })
+  const reports: Record<string, unknown>[] = []
+  platform.messages.onMessage('renderer-error', (_event, report) =>
+    reports.push(report as (typeof reports)[0]),
+  )
+  await window.contents.runScript(`
+    setTimeout(() => { throw new TypeError('合计不平') })
+    Promise.reject(new Error('保存失败'))
+    Promise.reject()
+    0`)
+  await waitFor(() => expect(reports).toHaveLength(3))
+  const href = window.contents.url()
+  expect(reports.map(({ stack, ...report }) => [typeof stack, report])).toEqual(
+    expect.arrayContaining([
+      ['string', expect.objectContaining({ type: 'error', message: 'Uncaught TypeError: 合计不平', href })],
+      ['string', { type: 'unhandledrejection', message: '保存失败', reason: '保存失败', href }],
+      ['object', { type: 'unhandledrejection', href }],
+    ]),
+  )
+  window.destroy()
+})
+
 test('the user answers the questions of the page itself', async () => {
   const window = openWindow()
   await window.load({ ui: 'main' })
