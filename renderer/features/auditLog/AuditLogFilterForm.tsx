@@ -5,6 +5,7 @@ import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { Button, Field, Select, TextInput } from '../../ui/index.ts'
 import { type AuditLogForm, EMPTY_FORM } from './auditLogQuery.ts'
 import { STATE_LABELS } from './auditLogText.ts'
+import { LocalTimeField } from './LocalTimeField.tsx'
 
 const STATES = [
   { value: '' as const, label: '全部' },
@@ -13,8 +14,7 @@ const STATES = [
 
 interface AuditLogFilterFormProps {
   disabled: boolean
-  /** Tells whether the log can be searched so. */
-  onSearch: (form: AuditLogForm) => boolean
+  onSearch: (form: AuditLogForm) => void
 }
 
 export function AuditLogFilterForm({ disabled, onSearch }: AuditLogFilterFormProps) {
@@ -35,11 +35,16 @@ export function AuditLogFilterForm({ disabled, onSearch }: AuditLogFilterFormPro
     onSearch(form)
   }
 
+  function reset() {
+    setForm(EMPTY_FORM)
+    onSearch(EMPTY_FORM)
+  }
+
   return (
     <form
       onSubmit={submit}
-      onReset={() => onSearch(EMPTY_FORM) && setForm(EMPTY_FORM)}
-      className="grid shrink-0 grid-cols-[1fr_112px_172px_172px_1fr] items-end gap-2"
+      onReset={reset}
+      className="grid shrink-0 grid-cols-[1fr_100px_178px_178px_1fr] items-end gap-2"
     >
       <Field label="账套">
         <Select
@@ -68,12 +73,8 @@ export function AuditLogFilterForm({ disabled, onSearch }: AuditLogFilterFormPro
       <Field label="结果状态">
         <Select {...bind('status')} options={STATES} />
       </Field>
-      <Field label="开始时间">
-        <TextInput {...bind('startTime')} type="datetime-local" />
-      </Field>
-      <Field label="结束时间">
-        <TextInput {...bind('endTime')} type="datetime-local" />
-      </Field>
+      <LocalTimeField {...bind('startTime')} label="开始时间" usualTime="00:00" />
+      <LocalTimeField {...bind('endTime')} label="结束时间" usualTime="23:59" />
       <div className="flex gap-2">
         <Button type="submit" kind="primary" icon={Search} disabled={disabled}>
           查询

@@ -27,13 +27,11 @@ function AuditLogContent() {
   const keepFocus = useKeptFocus(isClosed)
   const rows = isLoadingLong ? [] : logs.rows
 
-  function search(form: AuditLogForm): boolean {
+  function search(form: AuditLogForm) {
     try {
       logs.search(readFilters(form, new Date()))
-      return true
     } catch (error) {
       logs.setMessage({ tone: 'bad', text: (error as Error).message })
-      return false
     }
   }
 

@@ -45,7 +45,7 @@ function LogRow({ row }: { row: AuditLogRow }) {
     <Row className="*:py-1.5 *:align-top">
       <Lines first={formatTime(row.created_at)} second={describeId(row.id)} className="whitespace-nowrap" />
       <Lines first={row.ledger_id === null ? '全局' : `账套 ${row.ledger_id}`} second={user} />
-      <Lines first={row.module} second={row.action} />
+      <Lines first={row.module} second={row.action} className="wrap-break-word" />
       <Cell>
         <Badge tone={STATE_TONES[row.status]}>{STATE_LABELS[row.status]}</Badge>
       </Cell>

@@ -10,7 +10,7 @@ export interface AuditLogForm {
   operationId: string
   keyword: string
   status: AuditLogState | ''
-  /** "YYYY-MM-DDTHH:MM" where the user sits. */
+  /** "YYYY-MM-DDTHH:MM" where the user sits, as it is typed. */
   startTime: string
   endTime: string
 }
@@ -48,8 +48,10 @@ export function readFilters(form: AuditLogForm, now: Date): AuditLogFilters {
   }
 }
 
-function readLocalTime(text: string): Date {
-  const time = new Date(text)
+/** The time of day may be typed 9:30 or 0930, with a Chinese colon too. */
+function readLocalTime(typed: string): Date {
+  const [, date, hour = '', minute] = /^(.*)T\s*(\d{1,2})\s*[:：]?\s*(\d{2})\s*$/.exec(typed) ?? []
+  const time = new Date(`${date}T${hour.padStart(2, '0')}:${minute}`)
   if (Number.isNaN(time.getTime())) throw new Error('筛选时间无效')
   return time
 }

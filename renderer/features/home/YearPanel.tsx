@@ -102,6 +102,7 @@ function MonthCard({
       data-current={isCurrent}
       className={classes(
         CARD_CLASSES,
+        month.status === 'not_started' && 'bg-ground!',
         isCurrent && 'border-accent shadow-[inset_0_0_0_1px_var(--color-accent)]',
       )}
     >
