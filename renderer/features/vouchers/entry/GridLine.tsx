@@ -149,7 +149,7 @@ function CellField({ className, ...rest }: ComponentProps<'input'>) {
       {...rest}
       className={classes(
         'h-full w-full bg-transparent px-2.5 outline-none',
-        'focus:relative focus:z-1 focus:bg-sheet focus:shadow-[0_0_0_2px_var(--color-accent)]',
+        'focus:relative focus:z-1 focus:bg-sheet focus:shadow-[inset_0_0_0_2px_var(--color-accent)]',
         className,
       )}
     />

@@ -23,10 +23,8 @@ export async function startNewVoucher(screen: EntryScreen, message: EntryMessage
   const isWanted = begin('voucher')
   screen.leftToken = request?.token ?? null
   store.setState((state) => ({ ...clearGrid(state, getActivePeriod()), message }))
-  await loadVouchersOfPeriod(screen)
-  try {
-    await loadNextNumber(screen)
-  } catch (error) {
+  const number = loadNextNumber(screen).catch((error) => {
     if (isWanted() && !message) store.setState({ message: describeError(error, '获取下一个凭证号失败') })
-  }
+  })
+  await Promise.all([number, loadVouchersOfPeriod(screen)])
 }

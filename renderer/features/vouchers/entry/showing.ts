@@ -28,7 +28,7 @@ export async function refreshScreen(screen: EntryScreen, request: EditRequest | 
   await screen.lastSave
   screen.store.setState((state) => enterPeriod(state, getActivePeriod()))
   if (isDue(screen) && (await followRequest(screen))) return
-  if (await followDeletion(screen)) return
+  if (await followSavedVoucher(screen)) return
   void loadVouchersOfPeriod(screen)
   await periodStatus
   await loadNextNumber(screen).catch((error) => console.error('load next number failed', error))
@@ -38,9 +38,9 @@ export async function refreshScreen(screen: EntryScreen, request: EditRequest | 
 function isDue(screen: EntryScreen): boolean {
   const token = screen.request?.token
   const occasion = `${token} ${getActivePeriod()}`
-  const isDue = token !== undefined && token !== screen.leftToken && occasion !== screen.followed
+  const isFollowed = occasion === screen.followed
   screen.followed = occasion
-  return isDue
+  return token !== undefined && token !== screen.leftToken && !isFollowed
 }
 
 /** A voucher that the user doesn't want to leave stays, and the request is set aside. */
@@ -54,8 +54,8 @@ async function followRequest(screen: EntryScreen): Promise<boolean> {
   return false
 }
 
-/** Another screen may have deleted, audited or exchanged the saved voucher on the grid. */
-async function followDeletion(screen: EntryScreen): Promise<boolean> {
+/** Another screen may have deleted, audited or exchanged the saved voucher. True when another one stands here now. */
+async function followSavedVoucher(screen: EntryScreen): Promise<boolean> {
   const { store, begin } = screen
   const { loadedVoucher: shown, loadingVoucher } = store.getState()
   if (!shown || loadingVoucher) return false

@@ -1,0 +1,54 @@
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import { bridge } from '../../../state/bridge.ts'
+import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import type { askQuestion, Message } from '../../../ui/index.ts'
+import { createRequestCount } from '../requestCount.ts'
+import { createListState, type ListState, NO_VOUCHERS } from './listState.ts'
+
+/** One open voucher list, as its operations see it. */
+export interface ListScreen {
+  store: StoreApi<ListState>
+  ask: typeof askQuestion
+  /** Count the requests for the vouchers and for the state of the period: only the latest answer is taken. */
+  beginRows: () => () => boolean
+  beginPeriodStatus: () => () => boolean
+}
+
+export function createListScreen(ask: ListScreen['ask']): ListScreen {
+  return {
+    store: createStore(createListState),
+    ask,
+    beginRows: createRequestCount(),
+    beginPeriodStatus: createRequestCount(),
+  }
+}
+
+/**
+ * Drops what belongs to the ledger or period that the user has left, at once and also while the screen is hidden.
+ * Answers that are still on their way are not taken any more. Returns the function that ends it.
+ */
+export function followLedger({ store, beginRows, beginPeriodStatus }: ListScreen): () => void {
+  return useLedgerStore.subscribe((now, before) => {
+    const isSameLedger = now.currentLedger?.id === before.currentLedger?.id
+    if (isSameLedger && now.currentPeriod === before.currentPeriod) return
+    beginRows()
+    beginPeriodStatus()
+    store.setState({
+      periodStatus: null,
+      previousRows: null,
+      ...(!isSameLedger && { ...NO_VOUCHERS, message: null }),
+    })
+  })
+}
+
+export function canOperate(): boolean {
+  return bridge.isDesktop && useLedgerStore.getState().currentLedger !== null
+}
+
+export function success(text: string): Message {
+  return { tone: 'good', text }
+}
+
+export function failure(text: string): Message {
+  return { tone: 'bad', text }
+}
