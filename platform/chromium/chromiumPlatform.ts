@@ -12,8 +12,8 @@ import { PAGE_GONE_ADDRESS, pageGoneDocument } from './page/pageDocuments.ts'
 import { createPageServer } from './page/pageServer.ts'
 import { type PageEquipment, preparePage } from './page/preparePage.ts'
 import { createPanels } from './panels/panels.ts'
-import { renderPdf } from './pdf.ts'
-import { printWindow } from './printing.ts'
+import { printWindow } from './printing/printWindow.ts'
+import { renderPdf } from './printing/renderPdf.ts'
 
 export interface ChromiumPlatformOptions extends ApplicationOptions, PageEquipment {
   /** Stands in a window's title bar until its page has loaded. */

@@ -1,5 +1,5 @@
-import type { PrintOptions } from '../windows.ts'
-import type { Session } from './browser/browserPipe.ts'
+import type { PrintOptions } from '../../windows.ts'
+import type { Session } from '../browser/browserPipe.ts'
 
 /**
  * Lays style rules over the page while it is printed. The browser lets a page's own rules win over its own arguments:

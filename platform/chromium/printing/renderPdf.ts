@@ -1,5 +1,5 @@
-import type { PdfOptions } from '../windows.ts'
-import type { Session } from './browser/browserPipe.ts'
+import type { PdfOptions } from '../../windows.ts'
+import type { Session } from '../browser/browserPipe.ts'
 import { paperRule, withPrintRules } from './printRules.ts'
 
 const A4_INCHES = { paperWidth: 210 / 25.4, paperHeight: 297 / 25.4 }

@@ -1,5 +1,5 @@
-import type { PrintAnswer, PrintOptions } from '../windows.ts'
-import type { Session } from './browser/browserPipe.ts'
+import type { PrintAnswer, PrintOptions } from '../../windows.ts'
+import type { Session } from '../browser/browserPipe.ts'
 import { whenJobArrives } from './printQueue.ts'
 import { printRules, withPrintRules } from './printRules.ts'
 

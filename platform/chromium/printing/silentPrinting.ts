@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import { text } from 'node:stream/consumers'
-import type { PrintAnswer, PrintOptions } from '../windows.ts'
-import type { Session } from './browser/browserPipe.ts'
-import { renderPdf } from './pdf.ts'
+import type { PrintAnswer, PrintOptions } from '../../windows.ts'
+import type { Session } from '../browser/browserPipe.ts'
+import { renderPdf } from './renderPdf.ts'
 
 /** Hands the page as a PDF to the printing system, which says whether the printer's queue has taken it. */
 export async function printSilently(session: Session, options: PrintOptions): Promise<PrintAnswer> {

@@ -1,6 +1,6 @@
-import type { AppWindow, PrintAnswer, PrintOptions } from '../windows.ts'
+import type { AppWindow, PrintAnswer, PrintOptions } from '../../windows.ts'
+import type { Engine } from '../internal.ts'
 import { printWithDialog } from './dialogPrinting.ts'
-import type { Engine } from './internal.ts'
 import { printInOwnBrowser } from './kioskPrinting.ts'
 import { readPrintQueue } from './printQueue.ts'
 import { printSilently } from './silentPrinting.ts'
