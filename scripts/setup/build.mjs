@@ -45,6 +45,8 @@ function runVite(config) {
     const child = spawn(findShippedRuntime(), [vite, 'build', '--config', config, '--logLevel', 'warn'], {
       cwd: projectRoot,
       stdio: ['ignore', 2, 2],
+      // A build started by a test would otherwise inherit its mode and give a development application.
+      env: { ...process.env, NODE_ENV: 'production' },
     })
     child.once('error', fail)
     child.once('exit', (code) =>
