@@ -1,6 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { parseDate } from '../../../ui/calendarText.ts'
+import type { VoucherPrintLayout } from '../VoucherPrintDialog.tsx'
 import {
   allocateCashFlow,
   chooseCashFlowItem,
@@ -9,7 +10,7 @@ import {
   tickCashFlowRow,
 } from './cashFlowAllocation.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
-import type { EntryState, PrintLayout } from './entryState.ts'
+import type { EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import type { GridCells } from './gridCells.ts'
 import type { VoucherEntryGridRow } from './gridRow.ts'
@@ -131,7 +132,7 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     handleOpenPrintDialog: () => handleOpenPrintDialog(screen),
     handleConfirmPrint: () => handleConfirmPrint(screen),
     setPrintDialogOpen: (printDialogOpen: boolean) => store.setState({ printDialogOpen }),
-    setVoucherPrintLayout: (voucherPrintLayout: PrintLayout) => store.setState({ voucherPrintLayout }),
+    setVoucherPrintLayout: (voucherPrintLayout: VoucherPrintLayout) => store.setState({ voucherPrintLayout }),
     setVoucherPrintDoubleGapPx: (voucherPrintDoubleGapPx: string) =>
       store.setState({ voucherPrintDoubleGapPx }),
 

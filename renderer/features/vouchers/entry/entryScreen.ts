@@ -2,10 +2,11 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import { isPeriod } from '../../../../shared/periods.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
 import type { ElectronicVoucherDraft } from '../../../state/tabParams.ts'
+import { createRequestCount } from '../requestCount.ts'
 import type { EditRequest } from './editRequest.ts'
 import { createEntryState, type EntryMessage, type EntryState } from './entryState.ts'
 
-type RequestKind = 'voucher' | 'vouchers' | 'number' | 'subjects' | 'periodStatus' | 'print'
+type RequestKind = 'voucher' | 'vouchers' | 'number' | 'subjects' | 'periodStatus'
 
 /** One open entry screen, as its operations see it. It stays with one ledger: another one brings a new screen. */
 export interface EntryScreen {
@@ -36,16 +37,21 @@ export function createEntryScreen(
   ask: EntryScreen['ask'],
 ): EntryScreen {
   const { currentLedger, currentPeriod } = useLedgerStore.getState()
-  const latest = new Map<RequestKind, number>()
+  const counts: Record<RequestKind, ReturnType<typeof createRequestCount>> = {
+    voucher: createRequestCount(),
+    vouchers: createRequestCount(),
+    number: createRequestCount(),
+    subjects: createRequestCount(),
+    periodStatus: createRequestCount(),
+  }
   let isOpen = false
   return {
     ledgerId: currentLedger?.id ?? null,
     store: createStore(() => createEntryState(source, currentPeriod)),
     ask,
     begin: (kind) => {
-      const count = (latest.get(kind) ?? 0) + 1
-      latest.set(kind, count)
-      return () => isOpen && latest.get(kind) === count
+      const isLatest = counts[kind]()
+      return () => isOpen && isLatest()
     },
     request: null,
     leftToken: null,
@@ -75,9 +81,4 @@ export function success(text: string): EntryMessage {
 
 export function failure(text: string): EntryMessage {
   return { type: 'error', text }
-}
-
-/** What a failed request says for itself, else the given text. */
-export function describeError(error: unknown, fallback: string): EntryMessage {
-  return failure((error instanceof Error && error.message) || fallback)
 }

@@ -4,6 +4,7 @@ import type { SubjectRow } from '../../../../shared/contracts/requests/subject.t
 import type { VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
 import type { ElectronicVoucherDraft } from '../../../state/tabParams.ts'
 import { localDate } from '../../../ui/calendarText.ts'
+import type { VoucherPrintLayout } from '../VoucherPrintDialog.tsx'
 import type { CashFlowDraft } from './cashFlowAllocation.ts'
 import { padRows, type VoucherEntryGridRow } from './gridRow.ts'
 import type { CellAddress } from './rowEditing.ts'
@@ -14,8 +15,6 @@ export interface EntryMessage {
   type: 'error' | 'success'
   text: string
 }
-
-export type PrintLayout = 'single' | 'double'
 
 /** All that one open entry screen knows. */
 export interface EntryState {
@@ -59,7 +58,7 @@ export interface EntryState {
 
   printDialogOpen: boolean
   printSubmitting: boolean
-  voucherPrintLayout: PrintLayout
+  voucherPrintLayout: VoucherPrintLayout
   /** In pixels, as typed. */
   voucherPrintDoubleGapPx: string
 

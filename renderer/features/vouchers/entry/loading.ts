@@ -3,6 +3,7 @@ import type { CashFlowItemRow } from '../../../../shared/contracts/requests/cash
 import { sortVouchersForDisplay } from '../../../../shared/voucherOrder.ts'
 import { bridge } from '../../../state/bridge.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { readPrintPreferences } from '../print/voucherPreview.ts'
 import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { readModes } from './entryView.ts'
 import { buildSubjectChart } from './subjectChart.ts'
@@ -16,12 +17,13 @@ export async function loadSettings({ store }: EntryScreen): Promise<void> {
       bridge.api.settings.runtimeDefaults(),
       bridge.api.settings.preferences(),
     ])) as [Record<string, string | undefined>, Record<string, string | undefined>]
+    const { layout, gap } = readPrintPreferences(preferences)
     store.setState({
       defaultVoucherWord: defaults.default_voucher_word || '记',
       newVoucherDateStrategy:
         defaults.new_voucher_date_strategy === 'period_start' ? 'period_start' : 'last_voucher_date',
-      voucherPrintLayout: preferences.voucher_print_layout === 'double' ? 'double' : 'single',
-      voucherPrintDoubleGapPx: preferences.voucher_print_double_gap || '24',
+      voucherPrintLayout: layout,
+      voucherPrintDoubleGapPx: gap,
     })
   } catch (error) {
     console.error('load voucher settings failed', error)

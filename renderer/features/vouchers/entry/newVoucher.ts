@@ -1,4 +1,5 @@
-import { describeError, type EntryScreen, failure, getActivePeriod } from './entryScreen.ts'
+import { failureText } from '../../../state/failureText.ts'
+import { type EntryScreen, failure, getActivePeriod } from './entryScreen.ts'
 import type { EntryMessage } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import { loadNextNumber, loadVouchersOfPeriod } from './loading.ts'
@@ -24,7 +25,8 @@ export async function startNewVoucher(screen: EntryScreen, message: EntryMessage
   screen.leftToken = request?.token ?? null
   store.setState((state) => ({ ...clearGrid(state, getActivePeriod()), message }))
   const number = loadNextNumber(screen).catch((error) => {
-    if (isWanted() && !message) store.setState({ message: describeError(error, '获取下一个凭证号失败') })
+    if (isWanted() && !message)
+      store.setState({ message: failure(failureText(error, '获取下一个凭证号失败')) })
   })
   await Promise.all([number, loadVouchersOfPeriod(screen)])
 }

@@ -8,7 +8,8 @@ import type {
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
 import { bridge } from '../../../state/bridge.ts'
-import { describeError, type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
+import { failureText } from '../../../state/failureText.ts'
+import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
 import type { EntryMessage, EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import { buildDraftSignature, hasDraftRowContent, padRows, type VoucherEntryGridRow } from './gridRow.ts'
@@ -120,7 +121,7 @@ async function send(
     if (reply.success) return reply
     message = failure(reply.error || '保存失败')
   } catch (error) {
-    message = describeError(error, '保存失败')
+    message = failure(failureText(error, '保存失败'))
   }
   store.setState({ saving: false, message })
   return null

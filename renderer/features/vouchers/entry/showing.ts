@@ -1,6 +1,7 @@
 import { bridge } from '../../../state/bridge.ts'
+import { failureText } from '../../../state/failureText.ts'
 import type { EditRequest } from './editRequest.ts'
-import { describeError, type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
+import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
 import { findNavigationPosition, isSavedVoucherChanged } from './entryView.ts'
 import { hasDraftRowContent } from './gridRow.ts'
 import {
@@ -109,7 +110,8 @@ async function showVoucher(screen: EntryScreen, voucherId: number): Promise<void
     store.setState((state) => putVoucherOnGrid(state, stored))
     void loadVouchersOfPeriod(screen)
   } catch (error) {
-    if (isWanted()) store.setState({ loadingVoucher: false, message: describeError(error, '加载凭证失败') })
+    if (isWanted())
+      store.setState({ loadingVoucher: false, message: failure(failureText(error, '加载凭证失败')) })
   }
 }
 
