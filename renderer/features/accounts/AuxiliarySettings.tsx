@@ -5,11 +5,11 @@ import type { AuxiliaryItemRow } from '../../../shared/contracts/requests/auxili
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLedgerRows } from '../../state/useLedgerRows.ts'
 import { askQuestion, Button, type Message, MessageLine, Page, PageHead } from '../../ui/index.ts'
 import { AuxiliaryDialog, type AuxiliaryForm } from './AuxiliaryDialog.tsx'
 import { AuxiliaryTable } from './AuxiliaryTable.tsx'
 import { CategoryTabs } from './CategoryTabs.tsx'
-import { useLedgerRows } from './useLedgerRows.ts'
 
 interface OpenedDialog {
   key: number

@@ -4,8 +4,8 @@ import type { AuxiliaryItemRow } from '../../../shared/contracts/requests/auxili
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
 import { bridge } from '../../state/bridge.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLedgerRows } from '../../state/useLedgerRows.ts'
 import { buildSubjectTree, type SubjectTree } from './subjectTree.ts'
-import { useLedgerRows } from './useLedgerRows.ts'
 
 /** The subjects of the current ledger, with what the screen and its dialogs look up in them. */
 export interface SubjectChart {

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { bridge } from '../../state/bridge.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { bridge } from './bridge.ts'
+import { useLedgerStore } from './ledgerStore.ts'
 
 interface LedgerRows<Rows> {
   rows: Rows

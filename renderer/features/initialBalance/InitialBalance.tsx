@@ -1,0 +1,127 @@
+import { RefreshCw, Save, Search } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
+import { bridge } from '../../state/bridge.ts'
+import { useEditNotices } from '../../state/editNotices.ts'
+import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { Button, MessageLine, Page, PageHead, TextInput, useLate } from '../../ui/index.ts'
+import { OpeningGrid, type OpeningGridHandle } from './OpeningGrid.tsx'
+import { OpeningTotalsLine } from './OpeningTotalsLine.tsx'
+import { computeTargetPeriod } from './openingPeriod.ts'
+import { findFirstChange, openSheet } from './openingSheet.ts'
+import { useOpeningSheet } from './useOpeningSheet.ts'
+
+const EMPTY_SHEET = openSheet([])
+
+/** The amounts with which the books of the current ledger begin, or those with which a later year does. */
+export function InitialBalance() {
+  const ledger = useLedgerStore((state) => state.currentLedger)
+  const currentPeriod = useLedgerStore((state) => state.currentPeriod)
+  const period = computeTargetPeriod(ledger?.start_period ?? '', currentPeriod)
+  return <OpeningBalances key={`${ledger?.id} ${period}`} ledger={ledger} period={period} />
+}
+
+function OpeningBalances({ ledger, period }: { ledger: LedgerRow | null; period: string }) {
+  const { sheet, work, message, type, refresh, save } = useOpeningSheet(ledger, period)
+  const [keyword, setKeyword] = useState('')
+  const page = useRef<HTMLElement>(null)
+  const search = useRef<HTMLInputElement>(null)
+  const grid = useRef<OpeningGridHandle>(null)
+  const { rows, totals } = sheet ?? EMPTY_SHEET
+  const firstChange = useMemo(() => findFirstChange(sheet ?? EMPTY_SHEET), [sheet])
+  const isSlow = useLate(work !== null)
+  const isSaving = work === 'saving'
+  const isLoaded = sheet !== null
+
+  useEditNotices(
+    firstChange || isSaving
+      ? [
+          {
+            label: `期初数录入 · ${period}`,
+            saving: isSaving,
+            selector: '[data-first-change] input',
+            reveal: () => setKeyword(''),
+          },
+        ]
+      : [],
+  )
+
+  // Whoever has opened the page to key in amounts can begin.
+  useEffect(() => {
+    const focused = document.activeElement
+    if (isLoaded && focused?.role === 'tabpanel' && focused.contains(page.current)) grid.current?.enter()
+  }, [isLoaded])
+
+  /** From a line in the middle, the search and the button are hundreds of Tab keys away. */
+  function command(event: KeyboardEvent) {
+    if (!(event.ctrlKey || event.metaKey) || event.altKey || event.repeat) return
+    const key = event.key.toLowerCase()
+    if (key !== 's' && key !== 'f') return
+    event.preventDefault()
+    if (key === 's') save()
+    else search.current?.select()
+  }
+
+  return (
+    <Page ref={page} onKeyDown={command}>
+      <PageHead
+        title="期初数录入"
+        actions={
+          <>
+            <TextInput
+              ref={search}
+              icon={Search}
+              aria-label="搜索科目"
+              aria-keyshortcuts="Control+F"
+              placeholder="搜索科目编码或名称"
+              className="w-[220px]"
+              value={keyword}
+              onValueChange={setKeyword}
+              onKeyDown={(event) => event.key === 'Enter' && grid.current?.enter()}
+            />
+            <Button
+              icon={RefreshCw}
+              disabled={isSlow && isSaving}
+              busy={work === 'loading'}
+              onClick={refresh}
+            >
+              刷新
+            </Button>
+            <Button
+              kind="primary"
+              icon={Save}
+              aria-keyshortcuts="Control+S"
+              disabled={!ledger || !bridge.isDesktop || (isSlow && !isSaving)}
+              busy={isSaving}
+              busyText="保存中..."
+              onClick={save}
+            >
+              保存
+            </Button>
+          </>
+        }
+      />
+      <p className="flex items-baseline gap-3">
+        <span>
+          期初期间：<strong className="font-semibold">{period || '未选择'}</strong>
+        </span>
+        <span className="text-note text-muted">
+          {ledger && period === ledger.start_period
+            ? `首年期初以启用年月 ${period} 为准`
+            : '后续年度期初统一按当年 1 月录入'}
+        </span>
+      </p>
+      <OpeningGrid
+        ref={grid}
+        rows={rows}
+        keyword={keyword}
+        firstChange={firstChange}
+        isLoading={work === 'loading'}
+        isReadOnly={isSaving}
+        onType={type}
+        totals={<OpeningTotalsLine totals={totals} />}
+      />
+      <MessageLine message={message} />
+    </Page>
+  )
+}

@@ -1,0 +1,164 @@
+import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type Ref,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { flushSync } from 'react-dom'
+import { BusyState, classes, EmptyState } from '../../ui/index.ts'
+import { type AmountCell, findNextCell, getOwnSide } from './amountCells.ts'
+import { GRID_COLUMNS } from './gridColumns.ts'
+import { OpeningLine } from './OpeningLine.tsx'
+import { type AmountSide, filterRows, type OpeningRow } from './openingSheet.ts'
+
+export interface OpeningGridHandle {
+  /** Puts the cursor where the first subject's amount stands. */
+  enter(): void
+}
+
+export interface OpeningGridProps {
+  ref: Ref<OpeningGridHandle>
+  rows: readonly OpeningRow[]
+  keyword: string
+  /** Stays drawn wherever the grid has been scrolled to, so that it can take the focus. */
+  firstChange: OpeningRow | undefined
+  isLoading: boolean
+  isReadOnly: boolean
+  onType: (code: string, side: AmountSide, text: string) => void
+  /** The line below the amounts, in the same columns. */
+  totals: ReactNode
+}
+
+const LINE_HEIGHT = 32
+const HEAD_HEIGHT = 32
+const TOTALS_HEIGHT = 40
+
+/** Every subject with two cells for its amount. Only the lines in sight are drawn. */
+export function OpeningGrid({
+  ref,
+  rows: allRows,
+  keyword,
+  firstChange,
+  isLoading,
+  isReadOnly,
+  onType,
+  totals,
+}: OpeningGridProps) {
+  const frame = useRef<HTMLDivElement>(null)
+  const [currentCode, setCurrentCode] = useState<string | null>(null)
+  const rows = useMemo(() => filterRows(allRows, keyword), [allRows, keyword])
+
+  /** Beside the lines in sight also that with the focus, and its neighbours for the Tab key. */
+  function listDrawn(range: Range): number[] {
+    const current = rows.findIndex(({ code }) => code === currentCode)
+    const kept = current < 0 ? [] : [current - 1, current, current + 1]
+    const changed = rows.findIndex(({ code }) => code === firstChange?.code)
+    const drawn = new Set([...defaultRangeExtractor(range), ...kept, changed])
+    return [...drawn].filter((index) => index >= 0 && index < rows.length).sort((a, b) => a - b)
+  }
+
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => frame.current,
+    estimateSize: () => LINE_HEIGHT,
+    overscan: 12,
+    rangeExtractor: listDrawn,
+  })
+
+  function moveOn(event: KeyboardEvent) {
+    const field = event.target
+    const from = field instanceof HTMLInputElement && readCell(field)
+    if (!from) return
+    const { key, shiftKey } = event
+    const { selectionStart, selectionEnd, value } = field
+    const isWhole = selectionStart === 0 && selectionEnd === value.length
+    const cellKey = {
+      key,
+      shiftKey,
+      isCommand: event.ctrlKey || event.altKey || event.metaKey,
+      isAtStart: isWhole || selectionEnd === 0,
+      isAtEnd: isWhole || selectionStart === value.length,
+    }
+    const page = Math.floor((frame.current!.clientHeight - HEAD_HEIGHT - TOTALS_HEIGHT) / LINE_HEIGHT) - 1
+    const next = findNextCell(cellKey, from, rows, Math.max(1, page))
+    if (!next) return
+    event.preventDefault()
+    enterCell(next)
+  }
+
+  function enterCell({ index, side }: AmountCell) {
+    // The line must stand before the next key arrives.
+    flushSync(() => setCurrentCode(rows[index]?.code ?? null))
+    const field = frame.current?.querySelector<HTMLInputElement>(`[data-index="${index}"] [name="${side}"]`)
+    field?.select()
+    field?.focus({ preventScroll: true })
+    field?.scrollIntoView({ block: 'nearest' })
+  }
+
+  useImperativeHandle(ref, () => ({
+    enter: () => rows[0] && enterCell({ index: 0, side: getOwnSide(rows[0]) }),
+  }))
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what another search finds is read from its top
+  useLayoutEffect(() => frame.current?.scrollTo(0, 0), [keyword])
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the cells inside
+    <div
+      ref={frame}
+      onKeyDown={moveOn}
+      className="min-h-0 flex-1 scroll-pt-8 scroll-pb-10 overflow-y-auto rounded-panel border border-edge"
+    >
+      <div className="flex min-h-full flex-col">
+        <div
+          className={classes(
+            GRID_COLUMNS,
+            'sticky top-0 z-10 h-8 shrink-0 items-center border-b border-edge bg-ground font-semibold text-muted *:px-2.5',
+          )}
+        >
+          <span>科目编码</span>
+          <span>科目名称</span>
+          <span>方向</span>
+          <span className="text-right">借方金额</span>
+          <span className="text-right">贷方金额</span>
+        </div>
+        <div className="relative shrink-0" style={{ height: virtualizer.getTotalSize() }}>
+          {virtualizer.getVirtualItems().map(({ index, start }) => {
+            const row = rows[index]
+            return (
+              row && (
+                <OpeningLine
+                  key={row.code}
+                  row={row}
+                  index={index}
+                  top={start}
+                  isFirstChange={row === firstChange}
+                  isReadOnly={isReadOnly}
+                  onType={onType}
+                  onEnter={setCurrentCode}
+                />
+              )
+            )
+          })}
+        </div>
+        {rows.length === 0 &&
+          (isLoading ? (
+            <BusyState className="flex-1" />
+          ) : (
+            <EmptyState className="flex-1">未找到匹配科目</EmptyState>
+          ))}
+        <div className="sticky bottom-0 z-10 mt-auto shrink-0">{totals}</div>
+      </div>
+    </div>
+  )
+}
+
+function readCell(field: HTMLInputElement): AmountCell | undefined {
+  const index = field.closest<HTMLElement>('[data-index]')?.dataset.index
+  return index === undefined ? undefined : { index: Number(index), side: field.name as AmountSide }
+}

@@ -1,0 +1,116 @@
+import type {
+  InitialBalanceEntry,
+  InitialBalanceRow,
+} from '../../../shared/contracts/requests/initialBalance.ts'
+import { amountText } from '../../../shared/money.ts'
+
+export type AmountSide = 'debit' | 'credit'
+
+/** A subject with its opening amounts as they are typed. */
+export interface OpeningRow {
+  code: string
+  name: string
+  /** 1 debit, -1 credit. */
+  balanceDirection: number
+  debit: string
+  credit: string
+}
+
+export interface OpeningSheet {
+  rows: readonly OpeningRow[]
+  /** The same rows as they were last loaded or saved. */
+  savedRows: readonly OpeningRow[]
+  totals: OpeningTotals
+}
+
+/** Of all rows. Whole numbers without a limit: a sum must stay exact while somebody types one digit too many. */
+export interface OpeningTotals {
+  debitCents: bigint
+  creditCents: bigint
+  /** How many texts are no amount. */
+  invalidCount: number
+}
+
+export function openSheet(balances: readonly InitialBalanceRow[]): OpeningSheet {
+  const rows = balances.map(toRow)
+  const totals = { debitCents: 0n, creditCents: 0n, invalidCount: 0 }
+  for (const row of rows) addRow(totals, row, 1)
+  return { rows, savedRows: rows, totals }
+}
+
+/** A subject opens on one side only: an amount empties the other side. */
+export function typeAmount(sheet: OpeningSheet, code: string, side: AmountSide, text: string): OpeningSheet {
+  const index = sheet.rows.findIndex((row) => row.code === code)
+  const row = sheet.rows[index]
+  if (!row) return sheet
+  const typed = text.trim() ? { ...row, debit: '', credit: '', [side]: text } : { ...row, [side]: text }
+  const totals = { ...sheet.totals }
+  addRow(totals, row, -1)
+  addRow(totals, typed, 1)
+  return { ...sheet, rows: sheet.rows.with(index, typed), totals }
+}
+
+export function findFirstChange({ rows, savedRows }: OpeningSheet): OpeningRow | undefined {
+  // A row that nobody has touched is still the saved one.
+  return rows.find((row, index) => row !== savedRows[index] && isChanged(row, savedRows[index]))
+}
+
+/** Why the amounts can't be saved. */
+export function findAmountFault({ totals }: OpeningSheet): string | undefined {
+  if (totals.invalidCount > 0) return '存在金额格式不正确的行'
+  if (totals.debitCents !== totals.creditCents) return '借贷合计不平衡，无法保存'
+}
+
+/** By code or name. */
+export function filterRows(rows: readonly OpeningRow[], keyword: string): readonly OpeningRow[] {
+  const wanted = keyword.trim()
+  if (!wanted) return rows
+  const wantedName = wanted.toLowerCase()
+  return rows.filter(({ code, name }) => code.includes(wanted) || name.toLowerCase().includes(wantedName))
+}
+
+/** Empty amounts too: they remove what is stored for the subject. */
+export function toEntries(rows: readonly OpeningRow[]): InitialBalanceEntry[] {
+  return rows.map(({ code, debit, credit }) => ({
+    subjectCode: code,
+    debitAmount: debit,
+    creditAmount: credit,
+  }))
+}
+
+/** The cents of a text; null when it is no amount. */
+export function parseAmount(text: string): bigint | null {
+  const trimmed = text.trim()
+  const match = /^(\d*)(?:\.(\d{0,2}))?$/.exec(trimmed)
+  if (!match || trimmed === '.') return null
+  const [, yuan = '', fraction = ''] = match
+  return BigInt(yuan + fraction.padEnd(2, '0'))
+}
+
+function toRow(balance: InitialBalanceRow): OpeningRow {
+  return {
+    code: balance.subject_code,
+    name: balance.subject_name,
+    balanceDirection: balance.balance_direction,
+    debit: formatCents(balance.debit_amount),
+    credit: formatCents(balance.credit_amount),
+  }
+}
+
+function formatCents(cents: number): string {
+  return cents === 0 ? '' : amountText(cents, { grouped: false })
+}
+
+function addRow(totals: OpeningTotals, { debit, credit }: OpeningRow, times: 1 | -1): void {
+  const [debitCents, creditCents] = [parseAmount(debit), parseAmount(credit)]
+  totals.debitCents += (debitCents ?? 0n) * BigInt(times)
+  totals.creditCents += (creditCents ?? 0n) * BigInt(times)
+  totals.invalidCount += [debitCents, creditCents].filter((cents) => cents === null).length * times
+}
+
+function isChanged(row: OpeningRow, saved: OpeningRow | undefined): boolean {
+  return (['debit', 'credit'] as const).some((side) => {
+    const cents = parseAmount(row[side])
+    return cents === null || cents !== parseAmount(saved?.[side] ?? '')
+  })
+}

@@ -1,0 +1,93 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
+import { bridge } from '../../state/bridge.ts'
+import { failureText } from '../../state/failureText.ts'
+import { type Message, showMessage } from '../../ui/index.ts'
+import {
+  type AmountSide,
+  findAmountFault,
+  type OpeningSheet,
+  openSheet,
+  toEntries,
+  typeAmount,
+} from './openingSheet.ts'
+
+/**
+ * The opening balances of one ledger in one period: loaded, typed and saved. Mount it anew for another ledger or
+ * period, and no answer that comes late finds the wrong rows.
+ */
+export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
+  const canLoad = ledger !== null && bridge.isDesktop && period !== ''
+  const [sheet, setSheet] = useState<OpeningSheet | null>(null)
+  const [work, setWork] = useState<'loading' | 'saving' | null>(canLoad ? 'loading' : null)
+  const [message, setMessage] = useState<Message | null>(null)
+  const isLeft = useRef(false)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each ledger and period
+  useEffect(() => {
+    isLeft.current = false
+    load().finally(() => setWork(null))
+    return () => {
+      isLeft.current = true
+    }
+  }, [])
+
+  const type = useCallback((code: string, side: AmountSide, text: string) => {
+    setSheet((last) => last && typeAmount(last, code, side, text))
+  }, [])
+
+  function refuse(text: string) {
+    setMessage({ tone: 'bad', text })
+  }
+
+  async function load() {
+    if (!canLoad) return
+    try {
+      setSheet(openSheet(await bridge.api.initialBalance.list(ledger.id, period)))
+    } catch (error) {
+      setSheet(null)
+      refuse(failureText(error, '加载期初余额失败'))
+    }
+  }
+
+  async function refresh() {
+    if (work) return
+    setMessage(null)
+    setWork('loading')
+    await load()
+    setWork(null)
+  }
+
+  async function save() {
+    if (work) return
+    setMessage(null)
+    if (!ledger) return refuse('请先选择账套')
+    if (!bridge.isDesktop) return refuse('浏览器预览模式不支持保存期初余额')
+    if (!period) return refuse('期初期间不正确')
+    if (!sheet) return refuse('期初余额尚未加载，请刷新后再保存')
+    const fault = findAmountFault(sheet) ?? (await send(ledger, sheet))
+    if (fault) refuse(fault)
+    setWork(null)
+  }
+
+  /** Answers what went wrong, if anything did. */
+  async function send({ id, name }: LedgerRow, saved: OpeningSheet): Promise<string | undefined> {
+    setWork('saving')
+    try {
+      const entries = toEntries(saved.rows)
+      const reply = await bridge.api.initialBalance.save({ ledgerId: id, period, entries })
+      if (!reply.success) throw reply
+    } catch (failure) {
+      const text = failureText(failure, '保存期初余额失败')
+      // The amounts have gone with the page: somebody must hear of it.
+      if (isLeft.current) showMessage(`${name} ${period} 的期初余额未保存：${text}`)
+      return text
+    }
+    if (isLeft.current) return
+    setSheet({ ...saved, savedRows: saved.rows })
+    setMessage({ tone: 'good', text: '期初余额保存成功' })
+    await load()
+  }
+
+  return { sheet, work, message, type, refresh, save }
+}
