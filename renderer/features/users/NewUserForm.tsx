@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useRef, useState } from 'react'
 import { useUnsaved } from '../../state/editNotices.ts'
 import { Button, PasswordInput, TextInput } from '../../ui/index.ts'
 import { DEFAULT_GRANTS, keepEdits, toggleLedger, togglePermission } from './grants.ts'
@@ -13,6 +13,7 @@ export function NewUserForm({
   isCreating,
   create,
 }: Pick<Users, 'ledgers' | 'isCreating' | 'create'>) {
+  const nameField = useRef<HTMLInputElement>(null)
   const [texts, setTexts] = useState(EMPTY)
   const [edits, setEdits] = useState(DEFAULT_GRANTS)
   const changed = keepEdits(edits, DEFAULT_GRANTS, ledgers)
@@ -27,6 +28,7 @@ export function NewUserForm({
     if (!done) return
     setTexts(EMPTY)
     setEdits(DEFAULT_GRANTS)
+    nameField.current?.focus()
   }
 
   return (
@@ -36,6 +38,7 @@ export function NewUserForm({
     >
       <div className="col-span-2 flex gap-2">
         <TextInput
+          ref={nameField}
           className="w-[180px]"
           name="new-username"
           placeholder="登录名"

@@ -14,7 +14,7 @@ export function UserManagement() {
         <thead>
           <tr>
             <HeadCell className="min-w-24">登录名</HeadCell>
-            <HeadCell className="min-w-20">真实姓名</HeadCell>
+            <HeadCell className="min-w-24">真实姓名</HeadCell>
             <HeadCell>角色</HeadCell>
             <HeadCell>功能权限</HeadCell>
             <HeadCell className="w-full">账套权限</HeadCell>
