@@ -1,13 +1,16 @@
 import { join } from 'node:path'
 import { mainBridgeScript } from '../../bridge/mainBridge.ts'
 import { printPreviewBridgeScript } from '../../bridge/printPreviewBridge.ts'
-import { createChromiumPlatform } from '../../platform/chromium/chromiumPlatform.ts'
-import type { Platform } from '../../platform/platform.ts'
+import {
+  type ChromiumPlatform,
+  type ChromiumPlatformOptions,
+  createChromiumPlatform,
+} from '../../platform/chromium/chromiumPlatform.ts'
 import { findExecutable, findInstallFolder, isDevelopmentRun } from '../runtime/installation.ts'
 import { createNodeRuntimeContext } from '../runtime/runtimeContext.ts'
 
 /** The real desktop. It starts a browser with the first window or dialog, so that a command without one needs none. */
-export function createPlatform(): Platform {
+export function createPlatform(options: Pick<ChromiumPlatformOptions, 'headless'> = {}): ChromiumPlatform {
   const { appDataPath, documentsPath } = createNodeRuntimeContext()
   return createChromiumPlatform({
     title: 'Zelk Accounting',
@@ -18,5 +21,6 @@ export function createPlatform(): Platform {
     executable: findExecutable(),
     isDevelopment: isDevelopmentRun,
     isPackaged: !isDevelopmentRun,
+    ...options,
   })
 }
