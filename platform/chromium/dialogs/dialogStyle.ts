@@ -13,7 +13,7 @@ export const dialogStyle = `
 * { box-sizing: border-box; margin: 0; scrollbar-width: thin; scrollbar-color: var(--edge) transparent; }
 html, body { height: 100%; }
 body {
-  display: grid; place-items: center; overflow: hidden;
+  display: grid; grid-template: 100% / 100%; place-items: center; overflow: hidden;
   color: var(--ink); font-size: 14px; line-height: 20px; font-variant-numeric: tabular-nums;
   font-family: "Segoe UI", "Noto Sans", system-ui, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC",
     "Source Han Sans SC", sans-serif;
@@ -34,7 +34,6 @@ h1, h2 { font-weight: 600; font-size: 18px; line-height: 26px; }
 h2 { font-size: 16px; line-height: 24px; margin-bottom: 8px; }
 
 .buttons { display: flex; align-items: center; justify-content: flex-end; gap: 8px; margin-top: 20px; }
-.alone .buttons { margin-top: auto; }
 button, input, select {
   height: 32px; padding: 0 12px; border: 1px solid var(--edge); border-radius: 6px; background: var(--sheet);
   color: inherit; font: inherit; outline: none; white-space: nowrap;
@@ -68,6 +67,7 @@ input.wrong { border-color: var(--bad); }
 .note { min-height: 20px; }
 p.note.bad { color: var(--bad); }
 .password .buttons { margin-top: 12px; }
+.alone main > .buttons { margin-top: auto; }
 
 .bar { display: flex; align-items: center; gap: 8px; }
 .bar button, nav button { display: flex; align-items: center; gap: 8px; }

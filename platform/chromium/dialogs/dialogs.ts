@@ -12,8 +12,8 @@ type PageQuestion = { kind: 'answer'; value: unknown } | { kind: 'cancel' } | Fi
 type LookUp = (question: FileQuestion) => Promise<FileReply>
 
 const WINDOW_SIZES = {
-  message: { width: 520, height: 300 },
-  password: { width: 480, height: 380 },
+  message: { width: 520, height: 260 },
+  password: { width: 480, height: 350 },
   files: { width: 800, height: 600 },
 }
 

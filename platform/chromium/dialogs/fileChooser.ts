@@ -96,6 +96,8 @@ export async function createFileChooser(options: FileChooserOptions): Promise<Fi
 
   async function reply(question: FileQuestion): Promise<FileReply> {
     switch (question.kind) {
+      case 'start':
+        return { kind: 'listing', listing: await listStart() }
       case 'go': {
         const path = targetPath(question.folder, question.target)
         return go(isParent(question.target) ? await nearestFolder(path) : path, question.filter)
@@ -116,8 +118,7 @@ export async function createFileChooser(options: FileChooserOptions): Promise<Fi
       places: await listPlaces({ documents: options.documentsPath, home: homedir() }),
       filterLabels: filters.map(filterLabel),
       canCreateFolder,
-      listing: await listStart(),
-      fileName: start.fileName,
+      ...start,
     },
     answer: (question) => reply(question).catch((error) => refused(fileErrorText(error, error.path ?? ''))),
   }

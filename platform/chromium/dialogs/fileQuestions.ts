@@ -26,7 +26,8 @@ export interface FileJob {
   /** One label for each file type to choose from; empty when every file will do. */
   filterLabels: string[]
   canCreateFolder: boolean
-  listing: FolderListing
+  /** Where the dialog starts; the list comes as the answer to its first question. */
+  folder: string
   fileName: string
 }
 
@@ -35,6 +36,7 @@ export type Target = { name: string } | { text: string }
 
 /** What the page asks the main process; `folder` is the shown one, `filter` the index of the file type. */
 export type FileQuestion =
+  | { kind: 'start' }
   | { kind: 'go'; folder: string; target: Target; filter: number }
   | { kind: 'choose'; folder: string; target: Target; filter: number; replace: string | null }
   | { kind: 'newFolder'; folder: string; name: string }

@@ -32,6 +32,7 @@ export function createFileList(kit: PageKit, events: FileListEvents) {
   const element = kit.build('div', { class: 'list' }, scroller, empty)
   let folder = ''
   let rows: FileRow[] = []
+  let lowerCaseNames: string[] = []
   let active = -1
   const drawn = new Map<number, HTMLElement>()
   let details = new Map<string, FileDetails | null>()
@@ -42,6 +43,7 @@ export function createFileList(kit: PageKit, events: FileListEvents) {
       names.sort(collator.compare).map((name) => ({ name, isFolder }))
     folder = listing.path
     rows = [...sorted(listing.folders, true), ...sorted(listing.files, false)]
+    lowerCaseNames = rows.map((row) => row.name.toLowerCase())
     details = new Map()
     drawn.clear()
     track.replaceChildren()
@@ -132,8 +134,8 @@ export function createFileList(kit: PageKit, events: FileListEvents) {
   /** The row of that very name, else the first that begins so. */
   function find(text: string): number {
     const wanted = text.toLowerCase()
-    const exact = rows.findIndex((row) => row.name.toLowerCase() === wanted)
-    return exact >= 0 ? exact : rows.findIndex((row) => row.name.toLowerCase().startsWith(wanted))
+    const exact = lowerCaseNames.indexOf(wanted)
+    return exact >= 0 ? exact : lowerCaseNames.findIndex((name) => name.startsWith(wanted))
   }
 
   function rowOf(event: Event): FileRow | undefined {

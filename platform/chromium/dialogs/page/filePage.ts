@@ -12,7 +12,7 @@ export function showFilePage(kit: PageKit, job: FileJob, createFileList: CreateF
   const { mode } = job
   const fieldLabel = mode === 'folder' ? '文件夹' : '文件名'
   const confirmLabel = { open: '打开', folder: '选择', save: '保存' }[mode]
-  let listing: FolderListing
+  let listing: FolderListing = { path: job.folder, folders: [], files: [], isMissing: false }
   /** What the user wrote, while the field shows a row's name instead. */
   let typed = job.fileName
   let latestRequest = 0
@@ -87,7 +87,7 @@ export function showFilePage(kit: PageKit, job: FileJob, createFileList: CreateF
   }
 
   function showTyped(): void {
-    field.value = typed
+    if (field.value !== typed) field.value = typed
     showButton()
   }
 
@@ -146,7 +146,10 @@ export function showFilePage(kit: PageKit, job: FileJob, createFileList: CreateF
     })
     const make = kit.button('新建', 'primary', () => {})
     name.addEventListener('keydown', (event) => {
-      if (event.key === 'Enter' && !kit.belongsToInput(event)) make.click()
+      if (event.key !== 'Enter' || kit.belongsToInput(event)) return
+      // The same key would press the button that the focus returns to.
+      event.preventDefault()
+      make.click()
     })
     const answer = kit.askInFront([kit.build('h2', {}, '新建文件夹'), name], make)
     name.focus()
@@ -210,6 +213,8 @@ export function showFilePage(kit: PageKit, job: FileJob, createFileList: CreateF
     ),
   )
   kit.handleKeys(cancel)
-  showListing(job.listing)
+  showTyped()
+  field.focus()
   field.setSelectionRange(0, mode === 'save' && typed.includes('.') ? typed.lastIndexOf('.') : typed.length)
+  request({ kind: 'start' })
 }
