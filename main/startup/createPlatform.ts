@@ -14,6 +14,7 @@ export function createPlatform(options: Pick<ChromiumPlatformOptions, 'headless'
   const { appDataPath, documentsPath } = createNodeRuntimeContext()
   return createChromiumPlatform({
     title: 'Zelk Accounting',
+    applicationId: 'dev.zelk.accounting',
     uiFolder: join(findInstallFolder(), 'build', 'ui'),
     bridges: { main: mainBridgeScript, printPreview: printPreviewBridgeScript },
     appData: appDataPath,
