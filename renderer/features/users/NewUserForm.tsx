@@ -41,12 +41,14 @@ export function NewUserForm({
           ref={nameField}
           className="w-[180px]"
           name="new-username"
+          aria-label="登录名"
           placeholder="登录名"
           value={texts.username}
           onValueChange={(username) => setTexts({ ...texts, username })}
         />
         <TextInput
           className="w-[180px]"
+          aria-label="真实姓名"
           placeholder="真实姓名"
           value={texts.realName}
           onValueChange={(realName) => setTexts({ ...texts, realName })}
@@ -54,6 +56,7 @@ export function NewUserForm({
         <PasswordInput
           className="w-[180px]"
           autoComplete="new-password"
+          aria-label="密码"
           placeholder="密码（可空）"
           value={texts.password}
           onValueChange={(password) => setTexts({ ...texts, password })}

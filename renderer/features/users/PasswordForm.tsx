@@ -34,6 +34,7 @@ export function PasswordForm({ user, users, children }: PasswordFormProps) {
       <PasswordInput
         name="new-password"
         autoComplete="new-password"
+        aria-label={`${user.username} 的新密码`}
         placeholder="新密码"
         className="w-[130px]"
         disabled={isClosed}
