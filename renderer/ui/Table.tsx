@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react'
 import { classes } from './classes.ts'
 
 export type Align = 'left' | 'right' | 'center'
-export type RowTone = 'plain' | 'subtotal' | 'total'
+export type RowTone = 'plain' | 'subtotal' | 'total' | 'deleted'
 
 /** A framed table that scrolls inside its frame and keeps its head in sight. For more than some hundred rows: `DataTable`. */
 export function Table({ className, children, ...rest }: ComponentProps<'table'>) {
@@ -57,4 +57,5 @@ const ROW_TONES: Record<RowTone, string> = {
   plain: 'hover:bg-hover',
   subtotal: 'bg-subtotal font-semibold',
   total: 'bg-total font-semibold',
+  deleted: 'bg-bad-weak/50 text-muted',
 }

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { Button, DialogPanel, Field, Root, Select, TextInput } from '../../ui/index.ts'
+import { Button, DialogPanel, Field, type Message, MessageLine, Root, Select, TextInput } from '../../ui/index.ts'
 
 export type VoucherPrintLayout = 'single' | 'double'
 
@@ -11,6 +11,8 @@ export interface VoucherPrintDialogProps {
   doubleGapPx: string
   /** The preview is being prepared. */
   submitting: boolean
+  /** Why there is no preview yet. */
+  message?: Message | null
   onClose: () => void
   onConfirm: () => void
   onLayoutChange: (layout: VoucherPrintLayout) => void
@@ -74,6 +76,7 @@ export function VoucherPrintDialog(props: VoucherPrintDialogProps) {
             />
           </Field>
         )}
+        {props.message && <MessageLine message={props.message} />}
       </DialogPanel>
     </Root>
   )

@@ -28,8 +28,7 @@ export async function handleConfirmPrint({ store }: ListScreen): Promise<void> {
   const error = await previewVouchers({ ledgerId, voucherIds }, { layout, gap })
   store.setState({ printSubmitting: false })
   if (error !== null) return store.setState({ message: failure(error) })
-  const text =
-    voucherIds.length > 1 ? `已打开 ${voucherIds.length} 张凭证的打印预览` : '已打开凭证打印预览'
+  const text = voucherIds.length > 1 ? `已打开 ${voucherIds.length} 张凭证的打印预览` : '已打开凭证打印预览'
   store.setState({ printDialogOpen: false, message: success(text) })
 }
 

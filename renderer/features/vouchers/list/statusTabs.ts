@@ -3,12 +3,21 @@ import { STATUS_TEXT } from '../voucherStatus.ts'
 
 export type StatusTab = 'all' | 'pending' | 'audited' | 'posted' | 'deleted'
 
-export const TAB_CONFIG: readonly { id: StatusTab; label: string; status?: VoucherStatus }[] = [
-  { id: 'all', label: '全部' },
-  { id: 'pending', label: STATUS_TEXT[0], status: 0 },
-  { id: 'audited', label: STATUS_TEXT[1], status: 1 },
-  { id: 'posted', label: STATUS_TEXT[2], status: 2 },
-  { id: 'deleted', label: STATUS_TEXT[3], status: 3 },
+interface TabConfig {
+  id: StatusTab
+  label: string
+  /** Absent: every status. */
+  status?: VoucherStatus
+  /** Stands in the place of the vouchers when there are none. */
+  empty: string
+}
+
+export const TAB_CONFIG: readonly TabConfig[] = [
+  { id: 'all', label: '全部', empty: '当前期间暂无凭证' },
+  { id: 'pending', label: STATUS_TEXT[0], status: 0, empty: '当前期间暂无未审核凭证' },
+  { id: 'audited', label: STATUS_TEXT[1], status: 1, empty: '当前期间暂无已审核凭证' },
+  { id: 'posted', label: STATUS_TEXT[2], status: 2, empty: '当前期间暂无已记账凭证' },
+  { id: 'deleted', label: STATUS_TEXT[3], status: 3, empty: '当前期间暂无已删除凭证' },
 ]
 
 export function filterRowsByTab<Row extends Pick<VoucherSummaryRow, 'status'>>(

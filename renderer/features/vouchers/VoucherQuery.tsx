@@ -1,0 +1,99 @@
+import { Search } from 'lucide-react'
+import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { openVoucher } from '../../state/openVoucher.ts'
+import type { WorkspacePageProps } from '../../state/tabs.ts'
+import { Button, DateField, Field, MessageLine, Page, PageHead, TextInput, useLate } from '../../ui/index.ts'
+import {
+  getMonthToDate,
+  getWholeYear,
+  type QueryFilters,
+  readPresets,
+  type VoucherQueryTabParams,
+} from './query/queryFilters.ts'
+import { createQueryScreen, runQuery } from './query/queryScreen.ts'
+import { VoucherTable, voucherColumn } from './VoucherTable.tsx'
+
+type VoucherQueryProps = WorkspacePageProps & VoucherQueryTabParams
+
+/** Finds saved vouchers by date and summary. Another ledger begins it afresh: nothing found before stays. */
+export function VoucherQuery(props: VoucherQueryProps) {
+  const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
+  const [range] = useState(() => getMonthToDate(new Date()))
+  return <LedgerQuery key={ledgerId} {...props} presets={readPresets(props, range)} />
+}
+
+function LedgerQuery({
+  isActive,
+  autoQuery,
+  queryRequestKey,
+  presets,
+}: VoucherQueryProps & { presets: QueryFilters }) {
+  const [screen] = useState(() => createQueryScreen(presets))
+  const { store } = screen
+  const { rows, loading, error, dateFrom, dateTo, keyword } = useStore(store)
+  const isLoadingLong = useLate(loading)
+  const request = JSON.stringify([presets, autoQuery, queryRequestKey])
+  const followed = useRef('')
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text stands for the presets
+  useEffect(() => store.setState(presets), [store, request])
+  useEffect(() => {
+    if (!autoQuery || !isActive || followed.current === request) return
+    followed.current = request
+    void runQuery(screen)
+  }, [screen, autoQuery, isActive, request])
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    void runQuery(screen)
+  }
+
+  return (
+    <Page>
+      <PageHead title="凭证查询" />
+      <form onSubmit={submit} className="flex shrink-0 flex-wrap items-center gap-2">
+        <Field inline label="从">
+          <DateField value={dateFrom} onValueChange={(date) => store.setState({ dateFrom: date })} />
+        </Field>
+        <Field inline label="到">
+          <DateField value={dateTo} onValueChange={(date) => store.setState({ dateTo: date })} />
+        </Field>
+        <Button
+          title="将日期范围切换为本年 1 月 1 日到 12 月 31 日"
+          onClick={() => store.setState({ ...getWholeYear(new Date()), error: '' })}
+        >
+          本年
+        </Button>
+        <TextInput
+          aria-label="摘要关键字"
+          placeholder="摘要关键字（模糊查询）"
+          value={keyword}
+          onValueChange={(text) => store.setState({ keyword: text })}
+          className="w-[240px]"
+        />
+        <Button type="submit" kind="primary" icon={Search}>
+          {isLoadingLong ? '查询中...' : '查询'}
+        </Button>
+      </form>
+      <VoucherTable
+        aria-label="查询结果"
+        columns={COLUMNS}
+        rows={rows}
+        loading={loading}
+        empty="暂无数据"
+        onOpen={openVoucher}
+      />
+      <MessageLine message={error ? { tone: 'bad', text: error } : null} className="shrink-0" />
+    </Page>
+  )
+}
+
+const COLUMNS = [
+  voucherColumn('date', '日期', 127),
+  voucherColumn('label', '凭证号', 127),
+  voucherColumn('status', '状态', 127),
+  voucherColumn('debit', '借方发生额', 190),
+  voucherColumn('credit', '贷方发生额', 190),
+]
