@@ -3,6 +3,11 @@ export const STANDARD_TYPES = ['enterprise', 'npo'] as const
 
 export type StandardType = (typeof STANDARD_TYPES)[number]
 
+export const STANDARD_LABEL: Record<StandardType, string> = {
+  enterprise: '企业会计准则（CAS）',
+  npo: '民间非营利组织会计制度',
+}
+
 export function isStandardType(value: unknown): value is StandardType {
   return STANDARD_TYPES.some((standardType) => standardType === value)
 }

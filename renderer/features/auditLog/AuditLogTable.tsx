@@ -1,8 +1,18 @@
 import type { ReactNode } from 'react'
 import type { AuditLogState } from '../../../shared/contracts/auditLog.ts'
 import type { AuditLogRow } from '../../../shared/contracts/requests/auditLog.ts'
-import { Badge, type BadgeTone, BusyState, Cell, EmptyState, HeadCell, Row, Table } from '../../ui/index.ts'
-import { describeId, detailsSummary, formatTime, STATE_LABELS } from './auditLogText.ts'
+import {
+  Badge,
+  type BadgeTone,
+  BusyState,
+  Cell,
+  EmptyState,
+  formatTime,
+  HeadCell,
+  Row,
+  Table,
+} from '../../ui/index.ts'
+import { describeId, detailsSummary, STATE_LABELS } from './auditLogText.ts'
 
 export function AuditLogTable({ rows, isLoading }: { rows: AuditLogRow[]; isLoading: boolean }) {
   return (

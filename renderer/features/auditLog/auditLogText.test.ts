@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { detailsSummary, formatTime } from './auditLogText.ts'
+import { detailsSummary } from './auditLogText.ts'
 
 test.each([
   ['{}', '—'],
@@ -15,13 +15,4 @@ test.each([
   ['{"compensation":"later"}', 'later'],
 ])('%s reads %s', (details, summary) => {
   expect(detailsSummary(details)).toBe(summary)
-})
-
-test('stored times are shown where the user sits; without a zone they are in UTC', () => {
-  const shown = new Date('2026-03-07T16:05:09Z').toLocaleString('zh-CN', { hourCycle: 'h23' })
-  expect(['2026-03-07 16:05:09', '2026-03-07T16:05:09.000Z', 'once'].map(formatTime)).toEqual([
-    shown,
-    shown,
-    'once',
-  ])
 })

@@ -16,12 +16,6 @@ const COMPENSATION_LABELS: Record<string, string | undefined> = {
   failed: '补偿失败',
 }
 
-/** A stored time where the user sits. One without a zone is in UTC. */
-export function formatTime(stored: string): string {
-  const time = new Date(stored.includes('T') ? stored : `${stored.replace(' ', 'T')}Z`)
-  return Number.isNaN(time.getTime()) ? stored : time.toLocaleString('zh-CN', { hourCycle: 'h23' })
-}
-
 /** Steps of file operations are numbered apart from the log, below zero. */
 export function describeId(id: number): string {
   return `${id > 0 ? '业务' : '文件事件'} #${Math.abs(id)}`

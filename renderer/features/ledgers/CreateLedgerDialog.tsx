@@ -1,13 +1,10 @@
 import { type FormEvent, useEffect, useId, useRef } from 'react'
-import type { StandardType } from '../../../shared/accountingStandards.ts'
+import { STANDARD_LABEL, STANDARD_TYPES } from '../../../shared/accountingStandards.ts'
 import { useUIStore } from '../../state/uiStore.ts'
 import { Button, DialogPanel, Field, MonthField, Root, Select, TextInput } from '../../ui/index.ts'
 import { type LedgerCreation, NAME_FIELD } from './useLedgerCreation.ts'
 
-const STANDARDS: { value: StandardType; label: string }[] = [
-  { value: 'enterprise', label: '企业会计准则（CAS）' },
-  { value: 'npo', label: '民间非营利组织会计制度' },
-]
+const STANDARDS = STANDARD_TYPES.map((value) => ({ value, label: STANDARD_LABEL[value] }))
 
 /** Only its buttons close it: what is typed is not lost to a stray key or click. */
 export function CreateLedgerDialog({ creation }: { creation: LedgerCreation }) {

@@ -2,11 +2,11 @@ import { useState } from 'react'
 import { bridge } from '../../state/bridge.ts'
 import { useUnsaved } from '../../state/editNotices.ts'
 import { failureText } from '../../state/failureText.ts'
+import { refreshLedgers, rememberUser } from '../../state/ledgerList.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { useUIStore } from '../../state/uiStore.ts'
 import { localDate, showMessage } from '../../ui/index.ts'
 import { createLedgerForm, findFormFault, isFormChanged, type LedgerForm } from './ledgerForm.ts'
-import { refreshLedgers, rememberUser } from './ledgerList.ts'
 
 export const NAME_FIELD = 'new-ledger-name'
 

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
+import { refreshLedgers, rememberUser } from '../../state/ledgerList.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { useUIStore } from '../../state/uiStore.ts'
 import { askQuestion, showMessage } from '../../ui/index.ts'
 import { findObstacle, generateRandomString, type LedgerDeletion, readRisk } from './ledgerDeletion.ts'
-import { refreshLedgers, rememberUser } from './ledgerList.ts'
 
 export interface LedgerDeletionDialog {
   /** The ledger for which the risk and the code are shown: this one is deleted, whatever becomes current. */

@@ -1,6 +1,6 @@
-import { useAuthStore } from '../../state/authStore.ts'
-import { bridge } from '../../state/bridge.ts'
-import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
+import { useAuthStore } from './authStore.ts'
+import { bridge } from './bridge.ts'
+import { type LedgerRow, useLedgerStore } from './ledgerStore.ts'
 
 /** Remembers who is signed in, and tells later whether it is still the same user. */
 export function rememberUser(): () => boolean {
