@@ -19,7 +19,7 @@ import {
 import { MappingDialog } from './MappingDialog.tsx'
 import { type CashFlowMappingForm, EMPTY_FORM, isComplete, isSameForm, toForm } from './mappingForm.ts'
 import { NO_ROWS, readMappings, sendMapping } from './mappingRequests.ts'
-import { describeCoded, describeFailure, getDirectionLabel } from './mappingTexts.ts'
+import { describeCoded, getDirectionLabel } from './mappingTexts.ts'
 
 interface Editing {
   isOpen: boolean
@@ -75,7 +75,7 @@ export function CashFlowMapping() {
       await reload()
       setMessage({ tone: 'good', text: rule ? '匹配规则修改成功' : '匹配规则新增成功' })
     } catch (failure) {
-      refuse(describeFailure(failure, '保存匹配规则失败'))
+      refuse(failureText(failure, '保存匹配规则失败'))
     } finally {
       setSaving(false)
     }
@@ -90,7 +90,7 @@ export function CashFlowMapping() {
       await reload()
       setMessage({ tone: 'good', text: '匹配规则删除成功' })
     } catch (failure) {
-      refuse(describeFailure(failure, '删除匹配规则失败'))
+      refuse(failureText(failure, '删除匹配规则失败'))
     }
   }
 

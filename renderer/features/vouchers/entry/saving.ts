@@ -119,7 +119,7 @@ async function send(
     const reply = await request(draft)
     if (!isWanted()) return null
     if (reply.success) return reply
-    message = failure(reply.error || '保存失败')
+    message = failure(failureText(reply, '保存失败'))
   } catch (error) {
     message = failure(failureText(error, '保存失败'))
   }
