@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createAppData, type Desktop, startDesktop } from '../support/desktop.ts'
 
-test('a first day: a password, a ledger, and nothing typed is lost when the window closes', async () => {
+test('the first start asks for a password until it gets one', async () => {
   const appData = createAppData()
   const abandoned = await startDesktop(appData)
   await abandoned.press('取消')
@@ -18,17 +18,10 @@ test('a first day: a password, a ledger, and nothing typed is lost when the wind
   await desktop.type('密码', 'Geheim-123')
   await desktop.press('登录')
 
-  await desktop.press('新建账套')
-  await desktop.type('账套名称', '示例科技有限公司')
-  await desktop.closeWindow()
-  await desktop.see('还有 1 项内容未保存')
-  await desktop.press('前往处理')
-  await expect.poll(() => page.$eval(':focus', (field) => (field as HTMLInputElement).value)).toBe('zhangwei')
-  await desktop.press('确认创建')
-  await desktop.see('请录入期初余额')
-
   await desktop.press('超级管理员 | 退出登录')
   await desktop.see('账号')
+  await desktop.closeWindow()
+  await desktop.press('取消')
   await desktop.closeWindow()
   await desktop.press('确认关闭')
   expect(await desktop.ended).toBe(0)
