@@ -119,6 +119,8 @@ function OpeningBalances({ ledger, period }: { ledger: LedgerRow | null; period:
         isLoading={work === 'loading'}
         isReadOnly={isSaving}
         onType={type}
+        // Whoever takes the subjects from a list types a code, the amount, and the next code.
+        onEnd={() => search.current?.select()}
         totals={<OpeningTotalsLine totals={totals} />}
       />
       <MessageLine message={message} />

@@ -30,6 +30,8 @@ export interface OpeningGridProps {
   isLoading: boolean
   isReadOnly: boolean
   onType: (code: string, side: AmountSide, text: string) => void
+  /** Enter on the last line. */
+  onEnd: () => void
   /** The line below the amounts, in the same columns. */
   totals: ReactNode
 }
@@ -47,6 +49,7 @@ export function OpeningGrid({
   isLoading,
   isReadOnly,
   onType,
+  onEnd,
   totals,
 }: OpeningGridProps) {
   const frame = useRef<HTMLDivElement>(null)
@@ -86,9 +89,11 @@ export function OpeningGrid({
     }
     const page = Math.floor((frame.current!.clientHeight - HEAD_HEIGHT - TOTALS_HEIGHT) / LINE_HEIGHT) - 1
     const next = findNextCell(cellKey, from, rows, Math.max(1, page))
-    if (!next) return
+    const isEnd = !next && key === 'Enter' && !shiftKey
+    if (!next && !isEnd) return
     event.preventDefault()
-    enterCell(next)
+    if (next) enterCell(next)
+    else onEnd()
   }
 
   function enterCell({ index, side }: AmountCell) {
@@ -105,7 +110,9 @@ export function OpeningGrid({
   }))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what another search finds is read from its top
-  useLayoutEffect(() => frame.current?.scrollTo(0, 0), [keyword])
+  useLayoutEffect(() => {
+    frame.current!.scrollTop = 0
+  }, [keyword])
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the cells inside

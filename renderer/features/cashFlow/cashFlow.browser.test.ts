@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createTestLedger } from '../../../test/support/books.ts'
+import { createTestContext } from '../../../test/support/commandContext.ts'
+import { type Desk, openDesk } from '../../../test/support/desk.ts'
+import { createDeskUser } from '../../../test/support/deskUser.ts'
+import { openTestDatabase } from '../../../test/support/testDatabase.ts'
+
+const db = openTestDatabase()
+let desk: Desk
+let user: ReturnType<typeof createDeskUser>
+
+beforeAll(async () => {
+  const admin = createTestContext({ db, isAdmin: true })
+  await createTestLedger(admin, { name: '示例基金会', standard: 'npo' })
+  await createTestLedger(admin, { name: '示例公司' })
+  db.exec('DELETE FROM cash_flow_mappings')
+  desk = await openDesk(db, admin.actor!)
+  user = createDeskUser(desk.page)
+})
+
+afterAll(() => desk?.page.browser().close())
+
+test('a rule is made once, changed and deleted', async () => {
+  await user.openFeature('账套设置', '现金流量匹配设置')
+  await user.see('当前账套暂无匹配规则')
+  await user.press('button', '新增匹配规则')
+  await user.press('button', '保存')
+  await user.see('请完整填写现金流科目、对方科目与现金流量项目')
+  await chooseRule()
+  await user.see('匹配规则新增成功')
+
+  await user.press('button', '新增匹配规则')
+  await chooseRule()
+  await user.see('该匹配规则已存在，请勿重复保存')
+  await user.press('button', '取消')
+
+  await user.press('button', '编辑')
+  await choose('收/付方向', '流入（借方发生）')
+  await user.press('button', '保存')
+  await user.see('匹配规则修改成功')
+  expect(listRules()).toEqual(['1002 6001 inflow'])
+
+  const answerReload = desk.hold('cashFlow:mappings')
+  await user.press('button', '编辑')
+  await user.press('button', '保存')
+  await desk.page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
+  await user.chooseLedger('示例基金会（民非）')
+  await user.see('当前规则 0 条')
+  await user.settle(answerReload)
+  expect(await user.readPage()).toContain('当前规则 0 条')
+
+  await user.chooseLedger('示例公司（企业）')
+  await user.press('button', '删除')
+  await user.press('button', '确定')
+  await user.see('匹配规则删除成功')
+  expect(listRules()).toEqual([])
+})
+
+async function chooseRule() {
+  await choose('现金流科目', '1002 银行存款')
+  await choose('对方科目（精确编码）', '6001 主营业务收入')
+  await choose('现金流量项目', 'CF01 销售商品、提供劳务收到的现金')
+  await user.press('button', '保存')
+}
+
+async function choose(label: string, option: string) {
+  await user.press('combobox', label)
+  // A long list draws what is searched for.
+  await desk.page.keyboard.type(option.slice(0, 4))
+  await user.press('option', option)
+}
+
+function listRules(): string[] {
+  const rows = db.prepare(
+    `SELECT subject_code || ' ' || counterpart_subject_code || ' ' || entry_direction AS rule
+     FROM cash_flow_mappings`,
+  )
+  return rows.all().map(({ rule }) => rule as string)
+}

@@ -1,0 +1,98 @@
+import type { Page } from 'puppeteer-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createTestLedger } from '../../../test/support/books.ts'
+import { createTestContext } from '../../../test/support/commandContext.ts'
+import { type Desk, openDesk } from '../../../test/support/desk.ts'
+import { createDeskUser } from '../../../test/support/deskUser.ts'
+import { openTestDatabase } from '../../../test/support/testDatabase.ts'
+
+const COMPANY = '示例公司（企业）'
+const CHARITY = '示例基金会（民非）'
+
+const db = openTestDatabase()
+let desk: Desk
+let page: Page
+let user: ReturnType<typeof createDeskUser>
+
+beforeAll(async () => {
+  const admin = createTestContext({ db, isAdmin: true })
+  await createTestLedger(admin, { name: '示例基金会', standard: 'npo' })
+  await createTestLedger(admin, { name: '示例公司' })
+  desk = await openDesk(db, admin.actor!)
+  page = desk.page
+  user = createDeskUser(page)
+})
+
+afterAll(() => page?.browser().close())
+
+test('amounts are keyed in one below the other, or found by code, and saved', async () => {
+  await user.openFeature('账套设置', '期初数录入')
+  await user.see('库存现金')
+  await type('700', '300.5')
+  await pressCommand('s')
+  await user.see('借贷合计不平衡，无法保存')
+
+  await pressCommand('f')
+  await type('1602', '0.5', '4001', '1000')
+  expect(await user.readPage()).not.toContain('借贷不平')
+  await pressCommand('s')
+  await user.see('期初余额保存成功')
+  expect(listStored()).toEqual(['1001 70000 0', '1002 30050 0', '1602 0 50', '4001 0 100000'])
+})
+
+test('a line far out of sight takes the keys', async () => {
+  await pressCommand('f')
+  await user.pressKeys('Delete', 'Enter')
+  await page.evaluate(() => document.activeElement?.closest('.overflow-y-auto')?.scrollTo(0, 100_000))
+  await page.waitForFunction(() => document.body.textContent?.includes('以前年度损益调整'))
+  await user.pressKeys('ArrowDown', 'ArrowDown')
+  expect(await readFocusedCell()).toBe('1003 存放中央银行款项 借方金额')
+})
+
+test('no late answer brings another ledger’s rows, message or wait', async () => {
+  const answerLoad = desk.hold('initialBalance:list')
+  await user.press('button', '刷新')
+  await user.chooseLedger(CHARITY)
+  await user.see('文物资源')
+  await user.settle(answerLoad)
+  expect(await user.readPage()).toContain('文物资源')
+
+  await user.chooseLedger(COMPANY)
+  await user.see('存放中央银行款项')
+  const answerSave = desk.hold('initialBalance:save')
+  await user.press('button', '保存')
+  await user.chooseLedger(CHARITY)
+  await user.see('文物资源')
+  await user.settle(answerSave)
+  expect(await user.readPage()).toContain('文物资源')
+  expect(await user.readPage()).not.toContain('期初余额保存成功')
+  await user.press('button', '保存')
+  await user.see('期初余额保存成功')
+  expect(listStored()).toHaveLength(4)
+})
+
+/** Each text ends with Enter. */
+async function type(...texts: string[]) {
+  for (const text of texts) {
+    await page.keyboard.type(text)
+    await user.pressKeys('Enter')
+  }
+}
+
+async function pressCommand(key: 'f' | 's') {
+  await page.keyboard.down('Control')
+  await user.pressKeys(key)
+  await page.keyboard.up('Control')
+}
+
+function readFocusedCell(): Promise<string | null | undefined> {
+  return page.evaluate(() => document.activeElement?.ariaLabel)
+}
+
+function listStored(): string[] {
+  const rows = db.prepare(
+    `SELECT subject_code || ' ' || debit_amount || ' ' || credit_amount AS row
+     FROM initial_balances ORDER BY ledger_id, subject_code`,
+  )
+  return rows.all().map(({ row }) => row as string)
+}
