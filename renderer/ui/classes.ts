@@ -13,10 +13,13 @@ export const SELECT_CLASSES =
   `${FIELD_CLASSES} inline-flex h-8 items-center justify-between gap-2 px-2.5 text-left select-none ` +
   'data-popup-open:border-accent'
 
-/** The frame of everything that opens above the page: menus, lists of choices, calendars. */
+/**
+ * The frame of everything that opens above the page: menus, lists of choices, calendars. It closes without fading:
+ * the kit gives the focus back only when it is gone, and a quick Tab would get lost.
+ */
 export const POPUP_CLASSES =
   'rounded-panel border border-edge bg-sheet p-1 text-body text-ink shadow-popup outline-none ' +
-  'transition-opacity data-ending-style:opacity-0 data-starting-style:opacity-0'
+  'transition-opacity data-starting-style:opacity-0'
 
 /** One line of a menu or of a list of choices. */
 export const POPUP_ITEM_CLASSES =
