@@ -66,8 +66,22 @@ export function createPageKit(panel: PanelLink, iconShapes: Record<string, strin
     stops[next]?.focus()
   }
 
+  /** A press beside everything, or another window in front, takes the focus from its element: it gets it back. */
+  function keepFocus(): void {
+    let latest: HTMLElement | null = null
+    document.addEventListener('focusin', (event) => {
+      latest = event.target as HTMLElement
+    })
+    const restore = () => {
+      if (document.activeElement === document.body) latest?.focus()
+    }
+    window.addEventListener('focus', restore)
+    document.addEventListener('keydown', restore, { capture: true })
+  }
+
   /** Tab stays inside, arrows walk along the buttons, Escape cancels. */
   function handleKeys(cancel: () => void): void {
+    keepFocus()
     document.addEventListener(
       'keydown',
       (event) => {
