@@ -3,11 +3,13 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createTestLedger, saveTestVoucher } from '../support/books.ts'
 import { createTestContext, insertTestUser } from '../support/commandContext.ts'
 import { type Desk, openDesk } from '../support/desk.ts'
+import { createDeskUser } from '../support/deskUser.ts'
 import { createOperationBooks } from '../support/operationBooks.ts'
 
 const books = createOperationBooks()
 let desk: Desk
 let page: Page
+let user: ReturnType<typeof createDeskUser>
 
 beforeAll(async () => {
   const admin = createTestContext({ db: books.db, isAdmin: true, username: 'admin' })
@@ -19,6 +21,7 @@ beforeAll(async () => {
   }
   desk = await openDesk(books.db, admin.actor!)
   page = desk.page
+  user = createDeskUser(page)
 })
 
 afterAll(async () => {
@@ -27,42 +30,41 @@ afterAll(async () => {
 })
 
 test('the home page shows the year that was asked for last, however late another comes', async () => {
-  await see('60 张凭证')
+  await user.see('60 张凭证')
   const answerLate = desk.hold('ledger:yearOverview')
-  await press('上一年')
+  await user.press('button', '上一年')
   desk.hold('ledger:yearOverview')()
-  await press('上一年')
+  await user.press('button', '上一年')
   await page.waitForSelector('[aria-label="2024-02 月度概览"][data-status="not_started"]')
-  answerLate()
-  await new Promise((resolve) => setTimeout(resolve, 200))
+  await user.settle(answerLate)
   expect(await page.$$eval('article', ([first]) => first?.ariaLabel)).toBe('2024-01 月度概览')
 })
 
 test('the log goes on at the next row, there and back again', async () => {
-  await openFeature('操作日志')
+  await user.openFeature('系统设置', '操作日志')
   const first = await readRowIds('第 1 页 · 本页 50 条')
-  await press('下一页')
-  const second = await readRowIds('第 2 页')
+  await user.press('button', '下一页')
+  const second = await readRowIds('第 2 页 · 本页 12 条')
   expect(first.concat(second)).toEqual(first.concat(second).sort((one, other) => other - one))
   expect(second[0]).toBe(first[49]! - 1)
-  await press('上一页')
-  expect(await readRowIds('第 1 页')).toEqual(first)
-  await press('下一页')
-  expect(await readRowIds('第 2 页')).toEqual(second)
+  await user.press('button', '上一页')
+  expect(await readRowIds('第 1 页 · 本页 50 条')).toEqual(first)
+  await user.press('button', '下一页')
+  expect(await readRowIds('第 2 页 · 本页 12 条')).toEqual(second)
 
   await page.locator('::-p-aria(操作人 ID)').fill('abc')
   await page.keyboard.press('Enter')
-  await see('账套和操作人 ID 必须是正整数')
+  await user.see('账套和操作人 ID 必须是正整数')
 })
 
 test('a double click deletes one user, and a ledger deleted meanwhile is in nobody’s way', async () => {
-  await openFeature('账号管理')
+  await user.openFeature('系统设置', '账号管理')
   await page.locator('[data-user-id="2"] ::-p-text(删除)').click({ count: 2 })
-  await see('用户删除成功')
+  await user.see('用户删除成功')
   await page.locator('[data-user-id="3"] ::-p-text(审核)').click()
 
-  await press('删除当期账套')
-  await see('您正在尝试删除账套 青禾餐饮。')
+  await user.press('button', '删除当期账套')
+  await user.see('您正在尝试删除账套 青禾餐饮。')
   const code = await page.$eval('[role="dialog"] .font-mono', (element) => element.textContent)
   await page.locator('::-p-aria(验证码)').fill(`${code} `)
   await page.locator('[role="dialog"] [type="checkbox"]').click()
@@ -70,13 +72,13 @@ test('a double click deletes one user, and a ledger deleted meanwhile is in nobo
     true,
   )
   await page.locator('::-p-aria(验证码)').fill(code!)
-  await press('确认删除')
-  await see('确实要删除【青禾餐饮】吗？')
-  await press('确定')
-  await see('晨光幼儿园（企业）')
+  await user.press('button', '确认删除')
+  await user.see('确实要删除【青禾餐饮】吗？')
+  await user.press('button', '确定')
+  await user.see('晨光幼儿园（企业）')
 
   await page.locator('[data-user-id="3"] ::-p-text(保存权限)').click()
-  await see('权限已更新')
+  await user.see('权限已更新')
   const users = books.db.prepare('SELECT username, permissions FROM users ORDER BY id').all()
   expect(users).toMatchObject([
     { username: 'admin' },
@@ -85,23 +87,8 @@ test('a double click deletes one user, and a ledger deleted meanwhile is in nobo
   ])
 })
 
-async function openFeature(title: string) {
-  await press('系统设置')
-  await press(title)
-}
-
-async function press(name: string) {
-  await page.locator(`::-p-aria([role="button"][name="${name}"])`).click()
-}
-
-function see(text: string): Promise<void> {
-  // biome-ignore lint/performance/useDomNodeTextContent: the pages behind the visible one don't count
-  const read = () => page.$eval('body', (body) => body.innerText)
-  return expect.poll(read, { timeout: 20_000 }).toContain(text)
-}
-
 async function readRowIds(pageLine: string): Promise<number[]> {
-  await see(pageLine)
+  await user.see(pageLine)
   const texts = await page.$$eval('tbody tr td:first-child', (cells) => cells.map((cell) => cell.textContent))
   return texts.map((text) => Number(text.split('#')[1]))
 }

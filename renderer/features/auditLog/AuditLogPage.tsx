@@ -41,7 +41,8 @@ function AuditLogContent() {
       <AuditLogFilterForm disabled={isClosed} onSearch={search} />
       <div className="flex shrink-0 items-center gap-4">
         <p className="text-muted">
-          第 {page + 1} 页 · 本页 {rows.length} 条 · 每页最多 {PAGE_SIZE} 条
+          第 {(isLoadingLong ? page : logs.foundPage) + 1} 页 · 本页 {rows.length} 条 · 每页最多 {PAGE_SIZE}{' '}
+          条
         </p>
         <MessageLine message={logs.message} className="min-w-0 flex-1" />
         <Button

@@ -25,8 +25,8 @@ function startQuery(filters: AuditLogFilters): Query {
 /** A window of the log, page by page: what is written meanwhile appears only with the next query. */
 export function useAuditLogs() {
   const [query, setQuery] = useState(() => startQuery({ endTime: new Date().toISOString() }))
-  // One row more than a page holds tells whether another page follows.
-  const [found, setFound] = useState<AuditLogRow[]>([])
+  // What was found last stays while another page is on its way. One row too many tells that yet another follows.
+  const [found, setFound] = useState<{ page: number; rows: AuditLogRow[] }>({ page: 0, rows: [] })
   const [isLoading, setLoading] = useState(true)
   const [isExporting, setExporting] = useState(false)
   const [message, setMessage] = useState<Message | null>(null)
@@ -35,18 +35,18 @@ export function useAuditLogs() {
   const filters: AuditLogFilters = { ...query.filters, cursor: cursors[page] }
 
   function fail(failure: unknown, fallback: string) {
-    setFound([])
+    setFound({ page, rows: [] })
     setMessage({ tone: 'bad', text: failureText(failure, fallback) })
   }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every change of tab shows the page afresh
   useEffect(() => {
     let isLate = false
-    const ifWanted = (show: () => void) => isLate || show()
+    const ifWanted = (act: () => void) => isLate || act()
     setLoading(true)
     setMessage(null)
     listPage(filters)
-      .then((rows) => ifWanted(() => setFound(rows)))
+      .then((rows) => ifWanted(() => setFound({ page, rows })))
       .catch((error: unknown) => ifWanted(() => fail(error, '获取操作日志失败')))
       .finally(() => ifWanted(() => setLoading(false)))
     return () => {
@@ -75,7 +75,7 @@ export function useAuditLogs() {
   }
 
   function showNextPage() {
-    const last = found[PAGE_SIZE - 1]
+    const last = found.rows[PAGE_SIZE - 1]
     if (isLoading || !last) return
     const cursor = { createdAt: last.created_at, id: last.id }
     setQuery({ ...query, cursors: [...cursors.slice(0, page + 1), cursor], page: page + 1 })
@@ -86,9 +86,10 @@ export function useAuditLogs() {
   }
 
   return {
-    rows: found.slice(0, PAGE_SIZE),
+    rows: found.rows.slice(0, PAGE_SIZE),
+    foundPage: found.page,
     page,
-    hasNextPage: found.length > PAGE_SIZE,
+    hasNextPage: found.rows.length > PAGE_SIZE,
     isLoading,
     isExporting,
     message,
