@@ -22,7 +22,7 @@ export function VoucherEntryGrid(props: GridProps) {
   return (
     <div
       data-voucher-grid
-      className="min-h-0 flex-1 scroll-pt-[34px] scroll-pb-10 overflow-y-auto rounded-panel border border-edge"
+      className="min-h-0 flex-1 scroll-pt-[34px] scroll-pb-10 overflow-y-auto rounded-panel border border-edge bg-sheet"
     >
       <div className="flex min-h-full flex-col">
         <div className="sticky top-0 z-10 grid h-[34px] shrink-0 grid-cols-12 border-b border-edge bg-ground font-semibold text-muted *:flex *:items-center *:justify-center *:not-last:border-r *:not-last:border-line">
