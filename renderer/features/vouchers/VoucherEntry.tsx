@@ -24,6 +24,8 @@ export function VoucherEntry({ initialElectronicDraft, ...params }: VoucherEntry
 function VoucherEntryScope(params: VoucherEntryTabParams) {
   const controller = useVoucherEntryController(params)
   const { electronicSource, message, printSubmitting } = controller
+  const shownMessage =
+    message && ({ tone: message.type === 'error' ? 'bad' : 'good', text: message.text } as const)
   return (
     <Page onKeyDown={saveOnCommand(controller.handleSave)}>
       <VoucherEntryToolbar {...controller} />
@@ -39,15 +41,14 @@ function VoucherEntryScope(params: VoucherEntryTabParams) {
         layout={controller.voucherPrintLayout}
         doubleGapPx={controller.voucherPrintDoubleGapPx}
         submitting={printSubmitting}
+        message={shownMessage}
         onClose={() => printSubmitting || controller.setPrintDialogOpen(false)}
         onConfirm={controller.handleConfirmPrint}
         onLayoutChange={controller.setVoucherPrintLayout}
         onGapChange={controller.setVoucherPrintDoubleGapPx}
       />
       <footer className="shrink-0">
-        <MessageLine
-          message={message && { tone: message.type === 'error' ? 'bad' : 'good', text: message.text }}
-        />
+        <MessageLine message={shownMessage} />
         <p className="flex justify-center gap-16 text-note text-muted">
           <span>制单：{controller.creatorDisplayName}</span>
           <span>审核：{controller.auditorDisplayName}</span>

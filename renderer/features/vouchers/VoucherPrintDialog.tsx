@@ -1,5 +1,14 @@
 import { useRef } from 'react'
-import { Button, DialogPanel, Field, type Message, MessageLine, Root, Select, TextInput } from '../../ui/index.ts'
+import {
+  Button,
+  DialogPanel,
+  Field,
+  type Message,
+  MessageLine,
+  Root,
+  Select,
+  TextInput,
+} from '../../ui/index.ts'
 
 export type VoucherPrintLayout = 'single' | 'double'
 

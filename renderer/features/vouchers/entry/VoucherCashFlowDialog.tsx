@@ -1,5 +1,5 @@
 import type { CashFlowItemRow } from '../../../../shared/contracts/requests/cashFlow.ts'
-import { Button, Checkbox, DialogPanel, Root, Select } from '../../../ui/index.ts'
+import { Button, Checkbox, DialogPanel, MessageLine, Root, Select } from '../../../ui/index.ts'
 import type { CashFlowCandidate, CashFlowChoice } from './cashFlowAllocation.ts'
 import { describeSubject } from './subjectChart.ts'
 import type { VoucherEntryController } from './useVoucherEntryController.ts'
@@ -15,6 +15,7 @@ type DialogProps = Pick<
   | 'changeCashFlowDraftItem'
   | 'closeCashFlowDialog'
   | 'findEditorField'
+  | 'message'
   | 'toggleCashFlowRow'
 >
 
@@ -74,6 +75,9 @@ export function VoucherCashFlowDialog(props: DialogProps) {
             ))}
           </div>
         </div>
+        {props.message?.type === 'error' && (
+          <MessageLine message={{ tone: 'bad', text: props.message.text }} />
+        )}
       </DialogPanel>
     </Root>
   )

@@ -1,12 +1,12 @@
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openUiPage } from '../../../../test/support/uiPage.ts'
-import type {} from './trial.tsx'
+import type {} from '../../../../test/support/voucherEntryPage.tsx'
 
 let page: Page
 
 beforeAll(async () => {
-  page = await openUiPage('renderer/features/vouchers/entry/trial.tsx')
+  page = await openUiPage('test/support/voucherEntryPage.tsx')
   await page.waitForSelector('[aria-label="voucher-row-summary"]')
 })
 

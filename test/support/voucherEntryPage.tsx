@@ -1,12 +1,12 @@
-import '../../../styles.css'
+import '../../renderer/styles.css'
 import { createRoot } from 'react-dom/client'
-import type { VoucherEntryTabParams } from '../../../state/tabParams.ts'
-import { useUIStore } from '../../../state/uiStore.ts'
-import { WorkspaceTab } from '../../../state/workspaceTab.ts'
-import { keepCompositionKeys } from '../../../ui/composition.ts'
-import { MessageBoxes } from '../../../ui/messageBoxes.tsx'
-import { scriptBooks } from '../books.fake.ts'
-import { VoucherEntry } from '../VoucherEntry.tsx'
+import { scriptBooks } from '../../renderer/features/vouchers/books.fake.ts'
+import { VoucherEntry } from '../../renderer/features/vouchers/VoucherEntry.tsx'
+import type { VoucherEntryTabParams } from '../../renderer/state/tabParams.ts'
+import { useUIStore } from '../../renderer/state/uiStore.ts'
+import { WorkspaceTab } from '../../renderer/state/workspaceTab.ts'
+import { keepCompositionKeys } from '../../renderer/ui/composition.ts'
+import { MessageBoxes } from '../../renderer/ui/messageBoxes.tsx'
 
 /** The entry screen over books in memory, for `entry.browser.test.ts`. */
 const books = scriptBooks()
