@@ -1,0 +1,96 @@
+import { Plus, RefreshCw } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { STANDARD_LABEL, STANDARD_TYPES } from '../../../shared/accountingStandards.ts'
+import { useAuthStore } from '../../state/authStore.ts'
+import { failureText } from '../../state/failureText.ts'
+import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { Button, type Message, MessageLine, Page, PageHead } from '../../ui/index.ts'
+import { AccountingStandardCustomTemplateDialog } from './AccountingStandardCustomTemplateDialog.tsx'
+import { AccountingStandardSubjectTemplateDialog } from './AccountingStandardSubjectTemplateDialog.tsx'
+import { IndependentTemplates } from './IndependentTemplates.tsx'
+import { StandardCard } from './StandardCard.tsx'
+import { useCustomTemplateEditor } from './useCustomTemplateEditor.ts'
+import { useStandardApplication } from './useStandardApplication.ts'
+import { useSubjectTemplateEditor } from './useSubjectTemplateEditor.ts'
+import { useTemplates } from './useTemplates.ts'
+
+/** The two accounting standards, the one of the current ledger, and the subject templates of the agency. */
+export function AccountingStandard() {
+  const ledger = useLedgerStore((state) => state.currentLedger)
+  const canManageTemplate = useAuthStore((state) => state.user?.isAdmin === true)
+  const currentType = ledger?.standard_type ?? 'enterprise'
+  const [message, setMessage] = useState<Message | null>(null)
+
+  const templates = useTemplates((error) =>
+    setMessage({ tone: 'bad', text: failureText(error, '加载会计准则配置失败') }),
+  )
+  const { summaries, topLevel, independent, isRefreshing, refreshAll } = templates
+  const { applying, applyTemplate } = useStandardApplication(
+    (standardType) => topLevel.value[standardType].entryCount,
+    setMessage,
+  )
+  const subjectEditor = useSubjectTemplateEditor(templates, canManageTemplate)
+  const customEditor = useCustomTemplateEditor(templates, canManageTemplate, (text) =>
+    setMessage({ tone: 'good', text }),
+  )
+
+  // The page stands before its data are asked for.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
+  useEffect(() => {
+    const frame = requestAnimationFrame(refreshAll)
+    return () => cancelAnimationFrame(frame)
+  }, [])
+
+  return (
+    <Page>
+      <PageHead
+        title="会计准则设置"
+        note="当前仅支持 `enterprise` 与 `npo` 两类账套；自定义一级科目模板只做现有准则口径扩展。"
+        actions={
+          <>
+            <Button icon={RefreshCw} busy={isRefreshing} busyText="刷新中..." onClick={refreshAll}>
+              刷新模板
+            </Button>
+            <Button icon={Plus} onClick={() => customEditor.openCustomTemplateDialog(currentType)}>
+              自定义模板
+            </Button>
+          </>
+        }
+      />
+      <div className="-mx-1 flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-1">
+        <p className="flex shrink-0 gap-10 rounded-panel border border-line bg-ground px-4 py-2.5">
+          <span>
+            当前账套： <strong className="font-semibold">{ledger?.name ?? '未选择'}</strong>
+          </span>
+          <span>
+            当前准则：<strong className="font-semibold">{STANDARD_LABEL[currentType]}</strong>
+          </span>
+        </p>
+        <div className="grid shrink-0 grid-cols-2 gap-3">
+          {STANDARD_TYPES.map((standardType) => (
+            <StandardCard
+              key={standardType}
+              standardType={standardType}
+              summary={summaries.value.find((summary) => summary.standardType === standardType)}
+              template={topLevel.value[standardType]}
+              isCurrent={standardType === currentType}
+              canApply={ledger !== null && standardType !== currentType}
+              isApplying={standardType === applying}
+              onApply={() => applyTemplate(standardType)}
+              onMaintain={() => subjectEditor.openTemplateDialog(standardType)}
+            />
+          ))}
+        </div>
+        <IndependentTemplates
+          templates={independent.value}
+          onMaintain={({ id, baseStandardType }) =>
+            customEditor.openIndependentTemplateEditor(id, baseStandardType)
+          }
+        />
+      </div>
+      <MessageLine message={message} />
+      <AccountingStandardSubjectTemplateDialog {...subjectEditor.dialog} />
+      <AccountingStandardCustomTemplateDialog {...customEditor.dialog} />
+    </Page>
+  )
+}

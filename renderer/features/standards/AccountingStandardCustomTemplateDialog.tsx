@@ -1,0 +1,163 @@
+import { useCallback, useMemo, useRef } from 'react'
+import { flushSync } from 'react-dom'
+import type { StandardType } from '../../../shared/accountingStandards.ts'
+import type {
+  IndependentCustomSubjectTemplate,
+  SubjectTemplateEntry,
+  TopLevelSubjectReference,
+} from '../../../shared/contracts/subjectTemplates.ts'
+import { compareByCode, listCarryForwardTargets } from '../../../shared/subjectTemplateRules.ts'
+import { useUnsaved } from '../../state/editNotices.ts'
+import { Field, formatTime, type Message, TextArea, TextInput } from '../../ui/index.ts'
+import {
+  buildPayload,
+  type CustomTemplateContent,
+  type CustomTemplateDraft,
+  createEditableRow,
+  isDraftChanged,
+  openDraft,
+} from './customTemplateDraft.ts'
+import { EditorDialog } from './EditorDialog.tsx'
+import { TemplateGrid, type TemplateGridHandle } from './TemplateGrid.tsx'
+import { updateRow } from './templateRows.ts'
+import type { CustomTemplateAction } from './useCustomTemplateEditor.ts'
+import { useDraft } from './useDraft.ts'
+
+export interface CustomTemplateDialogProps {
+  open: boolean
+  /** The stored one; a new template has none. */
+  template: IndependentCustomSubjectTemplate | undefined
+  defaultBaseStandardType: StandardType
+  referenceSubjects: readonly TopLevelSubjectReference[]
+  isReady: boolean
+  isAdmin: boolean
+  busyAction: CustomTemplateAction | null
+  message: Message | null
+  onOpenChange: (isOpen: boolean) => void
+  onDownloadTemplate: () => void
+  onImportTemplate: (content: CustomTemplateContent) => void
+  onClearTemplate: () => void
+  onDeleteTemplate: () => void
+  onSaveTemplate: (content: CustomTemplateContent) => void
+}
+
+/** A list of subjects with a name of its own, apart from every standard and ledger. */
+export function AccountingStandardCustomTemplateDialog({
+  open,
+  template,
+  defaultBaseStandardType,
+  referenceSubjects,
+  isReady,
+  isAdmin,
+  busyAction,
+  message,
+  onOpenChange,
+  onDownloadTemplate,
+  onImportTemplate,
+  onClearTemplate,
+  onDeleteTemplate,
+  onSaveTemplate,
+}: CustomTemplateDialogProps) {
+  const baseStandardType = template?.baseStandardType ?? defaultBaseStandardType
+  const nameField = useRef<HTMLInputElement>(null)
+  const grid = useRef<TemplateGridHandle>(null)
+  const [{ loaded, draft }, setState] = useDraft([template, baseStandardType], () => {
+    const loaded = openDraft(template)
+    return { loaded, draft: loaded }
+  })
+  const { name, description, rows } = draft
+  const setDraft = useCallback(
+    (change: (draft: CustomTemplateDraft) => Partial<CustomTemplateDraft>) =>
+      setState((last) => ({ ...last, draft: { ...last.draft, ...change(last.draft) } })),
+    [setState],
+  )
+
+  const groups = useMemo(() => [{ ...OWN_GROUP, rows: rows.toSorted(compareByCode) }], [rows])
+  const targets = useMemo(
+    () => listCarryForwardTargets(baseStandardType, referenceSubjects),
+    [baseStandardType, referenceSubjects],
+  )
+  const isDirty = useMemo(() => isDraftChanged(draft, loaded), [draft, loaded])
+  const isSaving = busyAction !== null && busyAction !== 'download'
+  useUnsaved('会计准则 · 自定义模板', open && isDirty, isSaving)
+
+  const changeRow = useCallback(
+    (localId: string, changes: Partial<SubjectTemplateEntry>) =>
+      setDraft((last) => ({ rows: updateRow(last.rows, localId, changes, baseStandardType) })),
+    [setDraft, baseStandardType],
+  )
+  const removeRow = useCallback(
+    (localId: string) => setDraft((last) => ({ rows: last.rows.filter((row) => row.localId !== localId) })),
+    [setDraft],
+  )
+
+  function addRow() {
+    const row = createEditableRow()
+    flushSync(() => setDraft((last) => ({ rows: [...last.rows, row] })))
+    grid.current?.enter(row.localId)
+  }
+
+  const isLocked = !isAdmin || !isReady || busyAction !== null
+  return (
+    <EditorDialog
+      open={open}
+      title={template ? `维护自定义模板：${template.templateName}` : '新增自定义模板'}
+      note="自定义模板独立于系统预设模板保存，不会写回企业或民非系统模板。"
+      isReady={isReady}
+      isAdmin={isAdmin}
+      busyAction={busyAction}
+      message={message}
+      saveText="保存"
+      canClear={rows.length > 0}
+      onOpenChange={onOpenChange}
+      onDownload={onDownloadTemplate}
+      onImport={() => onImportTemplate(buildPayload(draft, baseStandardType))}
+      onAddRow={addRow}
+      onSave={() => onSaveTemplate(buildPayload(draft, baseStandardType))}
+      onClear={onClearTemplate}
+      onDelete={template && onDeleteTemplate}
+      initialFocus={isAdmin ? nameField : undefined}
+    >
+      <div className="flex shrink-0 gap-4">
+        <Field
+          label="模板名称"
+          note={`最近保存：${template?.updatedAt ? formatTime(template.updatedAt) : '尚未保存'}`}
+          className="w-[300px]"
+        >
+          <TextInput
+            ref={nameField}
+            placeholder="请输入模板名称"
+            disabled={isLocked}
+            value={name}
+            onValueChange={(text) => setDraft(() => ({ name: text }))}
+          />
+        </Field>
+        <Field label="模板说明" className="flex-1">
+          <TextArea
+            rows={2}
+            placeholder="请输入模板说明，例如适用行业、使用边界、命名规则"
+            disabled={isLocked}
+            value={description}
+            onValueChange={(text) => setDraft(() => ({ description: text }))}
+          />
+        </Field>
+      </div>
+      <TemplateGrid
+        ref={grid}
+        groups={groups}
+        standardType={baseStandardType}
+        targets={targets}
+        isAdmin={isAdmin}
+        isLocked={isLocked}
+        onChange={changeRow}
+        onRemove={removeRow}
+      />
+    </EditorDialog>
+  )
+}
+
+const OWN_GROUP = {
+  title: '当前自定义模板科目',
+  note: '这里只显示自行添加的一级科目；“清空模板”会一键删除这里的全部科目。',
+  empty: '当前还没有自定义新增科目，可先模板下载、批量导入，或直接手动新增科目。',
+}

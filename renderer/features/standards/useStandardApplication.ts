@@ -1,0 +1,59 @@
+import { useState } from 'react'
+import { STANDARD_LABEL, type StandardType } from '../../../shared/accountingStandards.ts'
+import { bridge } from '../../state/bridge.ts'
+import { failureText } from '../../state/failureText.ts'
+import { refreshLedgers } from '../../state/ledgerList.ts'
+import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { askQuestion, type Message } from '../../ui/index.ts'
+
+/** Moves the current ledger to the other standard. `tell` shows how it went. */
+export function useStandardApplication(
+  countCustomSubjects: (standardType: StandardType) => number,
+  tell: (message: Message | null) => void,
+) {
+  const [applying, setApplying] = useState<StandardType | null>(null)
+
+  async function applyTemplate(standardType: StandardType) {
+    tell(null)
+    const label = STANDARD_LABEL[standardType]
+    const ledger = useLedgerStore.getState().currentLedger
+    if (!ledger) return tell({ tone: 'bad', text: '请先选择账套' })
+    if (ledger.standard_type === standardType) return tell({ tone: 'good', text: `当前账套已是${label}` })
+    const question = describeApplication(label, countCustomSubjects(standardType))
+    if (!(await askQuestion(question, { confirmText: '切换' }))) return
+
+    const isCurrent = () => useLedgerStore.getState().currentLedger?.id === ledger.id
+    // Somebody who has gone on to another ledger must not take the answer for that one's.
+    const tellOfLedger = ({ tone, text }: Message) =>
+      tell({ tone, text: isCurrent() ? text : `${ledger.name}：${text}` })
+    setApplying(standardType)
+    try {
+      const reply = await bridge.api.ledger.applyStandardTemplate({ ledgerId: ledger.id, standardType })
+      if (!reply.success) throw reply
+      const ledgers = await refreshLedgers((ledgers) =>
+        isCurrent() ? ledgers.find(({ id }) => id === ledger.id) : undefined,
+      )
+      if (isCurrent() && !ledgers.some(({ id }) => id === ledger.id))
+        useLedgerStore.getState().setCurrentLedger(null)
+      tellOfLedger({ tone: 'good', text: `已应用${label}模板，当前账套科目数：${reply.subjectCount ?? '-'}` })
+    } catch (failure) {
+      tellOfLedger({ tone: 'bad', text: failureText(failure, '应用准则模板失败') })
+    } finally {
+      setApplying(null)
+    }
+  }
+
+  return { applying, applyTemplate }
+}
+
+export function describeApplication(label: string, customSubjectCount: number): string {
+  const extra = customSubjectCount > 0 ? `，并附加 ${customSubjectCount} 个自定义一级科目` : ''
+  return [
+    `将当前账套切换为“${label}”模板。`,
+    '',
+    `该操作会重建系统科目与系统结转规则${extra}。`,
+    '为保证账务一致性，已有业务数据的账套会被拒绝切换。',
+    '',
+    '是否继续？',
+  ].join('\n')
+}
