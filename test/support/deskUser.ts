@@ -1,7 +1,7 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 
-/** Somebody who works with the pages of `openDesk`. */
+/** Somebody who works with the page of `openDesk`, or with that of a running application. */
 export function createDeskUser(page: Page) {
   async function press(role: string, name: string) {
     await page.locator(`::-p-aria([role="${role}"][name="${name}"])`).click()
@@ -18,6 +18,31 @@ export function createDeskUser(page: Page) {
     see: (text: string): Promise<void> => expect.poll(readPage, { timeout: 20_000 }).toContain(text),
     async pressKeys(...keys: KeyInput[]) {
       for (const key of keys) await page.keyboard.press(key)
+    },
+    /** ⏎ is Enter, ⇥ is Tab. */
+    async type(keys: string) {
+      for (const text of keys.split(/([⏎⇥])/)) {
+        if (text === '⏎') await page.keyboard.press('Enter')
+        else if (text === '⇥') await page.keyboard.press('Tab')
+        else await page.keyboard.type(text)
+      }
+    },
+    async pressCommand(key: KeyInput) {
+      await page.keyboard.down('Control')
+      await page.keyboard.press(key)
+      await page.keyboard.up('Control')
+    },
+    /** Presses Tab until the focus stands on the control of this name. */
+    async goTo(name: string) {
+      const hasFocus = (wanted: string) => {
+        const focused = document.activeElement as HTMLButtonElement | null
+        const label = focused?.ariaLabel ?? focused?.labels?.[0]?.firstChild?.textContent
+        return (label ?? focused?.textContent?.trim()) === wanted
+      }
+      for (let step = 0; !(await page.evaluate(hasFocus, name)); step++) {
+        if (step === 100) throw new Error(`The Tab key does not lead to “${name}”`)
+        await page.keyboard.press('Tab')
+      }
     },
     async openFeature(module: string, title: string) {
       await press('button', module)

@@ -1,5 +1,5 @@
 import { RefreshCw, Save, Search } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
 import { bridge } from '../../state/bridge.ts'
 import { useEditNotices } from '../../state/editNotices.ts'
@@ -47,7 +47,7 @@ function OpeningBalances({ ledger, period }: { ledger: LedgerRow | null; period:
   )
 
   // Whoever has opened the page to key in amounts can begin.
-  useEffect(() => {
+  useLayoutEffect(() => {
     const focused = document.activeElement
     if (isLoaded && focused?.role === 'tabpanel' && focused.contains(page.current)) grid.current?.enter()
   }, [isLoaded])

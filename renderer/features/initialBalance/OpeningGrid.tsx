@@ -97,9 +97,11 @@ export function OpeningGrid({
   }
 
   function enterCell({ index, side }: AmountCell) {
-    // The line must stand before the next key arrives.
-    flushSync(() => setCurrentCode(rows[index]?.code ?? null))
-    const field = frame.current?.querySelector<HTMLInputElement>(`[data-index="${index}"] [name="${side}"]`)
+    const find = () =>
+      frame.current?.querySelector<HTMLInputElement>(`[data-index="${index}"] [name="${side}"]`)
+    // A line out of sight must stand before the next key arrives.
+    if (!find()) flushSync(() => setCurrentCode(rows[index]?.code ?? null))
+    const field = find()
     field?.select()
     field?.focus({ preventScroll: true })
     field?.scrollIntoView({ block: 'nearest' })

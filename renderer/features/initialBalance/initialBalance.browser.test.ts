@@ -28,20 +28,20 @@ afterAll(() => page?.browser().close())
 test('amounts are keyed in one below the other, or found by code, and saved', async () => {
   await user.openFeature('账套设置', '期初数录入')
   await user.see('库存现金')
-  await type('700', '300.5')
-  await pressCommand('s')
+  await user.type('700⏎300.5⏎')
+  await user.pressCommand('s')
   await user.see('借贷合计不平衡，无法保存')
 
-  await pressCommand('f')
-  await type('1602', '0.5', '4001', '1000')
+  await user.pressCommand('f')
+  await user.type('1602⏎0.5⏎4001⏎1000⏎')
   expect(await user.readPage()).not.toContain('借贷不平')
-  await pressCommand('s')
+  await user.pressCommand('s')
   await user.see('期初余额保存成功')
   expect(listStored()).toEqual(['1001 70000 0', '1002 30050 0', '1602 0 50', '4001 0 100000'])
 })
 
 test('a line far out of sight takes the keys', async () => {
-  await pressCommand('f')
+  await user.pressCommand('f')
   await user.pressKeys('Delete', 'Enter')
   await page.evaluate(() => document.activeElement?.closest('.overflow-y-auto')?.scrollTo(0, 100_000))
   await page.waitForFunction(() => document.body.textContent?.includes('以前年度损益调整'))
@@ -70,20 +70,6 @@ test('no late answer brings another ledger’s rows, message or wait', async () 
   await user.see('期初余额保存成功')
   expect(listStored()).toHaveLength(4)
 })
-
-/** Each text ends with Enter. */
-async function type(...texts: string[]) {
-  for (const text of texts) {
-    await page.keyboard.type(text)
-    await user.pressKeys('Enter')
-  }
-}
-
-async function pressCommand(key: 'f' | 's') {
-  await page.keyboard.down('Control')
-  await user.pressKeys(key)
-  await page.keyboard.up('Control')
-}
 
 function readFocusedCell(): Promise<string | null | undefined> {
   return page.evaluate(() => document.activeElement?.ariaLabel)

@@ -11,7 +11,7 @@ export function CreateLedgerDialog({ creation }: { creation: LedgerCreation }) {
   const { form, change, isPending, isSaving, cancel, submit } = creation
   const formId = useId()
   const isShown = useUIStore((state) => state.ledgerDialog === 'create') && isPending
-  const nameField = useFocusWhenShown(isShown)
+  const nameField = useFocusWhenShown(isShown, form.name)
 
   function confirm(event: FormEvent) {
     event.preventDefault()
@@ -73,14 +73,16 @@ export function CreateLedgerDialog({ creation }: { creation: LedgerCreation }) {
 }
 
 /** The window may have been left for another; two frames later the dialog stands and can take the focus. */
-function useFocusWhenShown(isShown: boolean) {
+function useFocusWhenShown(isShown: boolean, name: string) {
   const field = useRef<HTMLInputElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the name with which the dialog was shown
   useEffect(() => {
     if (!isShown) return
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() => {
         window.focus()
-        field.current?.select()
+        // Who types at once has begun: picked now, the first letters would make way for the next.
+        if (field.current?.value === name) field.current.select()
         field.current?.focus()
       })
     })
