@@ -146,12 +146,14 @@ test('a voucher is shown by its id and its period, changed, and closed to change
   await settle()
   books.sent.length = 0
   await entry.handleSwitchVoucher('prev')
-  await settle()
-  expect(books.sent).toEqual([
-    ['voucher:list', { ledgerId: 3, voucherId: 1 }],
-    ['voucher:entries', 1],
-    ['voucher:list', { ledgerId: 3, period: '2026-03' }],
-  ])
+  expect(entry.state().loadedVoucher?.id).toBe(1)
+  await vi.waitFor(() =>
+    expect(books.sent).toEqual([
+      ['voucher:list', { ledgerId: 3, voucherId: 1 }],
+      ['voucher:entries', 1],
+      ['voucher:list', { ledgerId: 3, period: '2026-03' }],
+    ]),
+  )
   await entry.handleSave()
   expect(entry.state().message?.text).toBe('当前凭证为已保存状态，请先点击“修改”后再编辑。')
 

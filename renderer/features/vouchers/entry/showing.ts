@@ -17,6 +17,12 @@ import { saveVoucher } from './saving.ts'
 import { enterPeriod, followStoredVoucher, putVoucherOnGrid, type StoredVoucher } from './voucherOnGrid.ts'
 
 /**
+ * Whoever steps through a period of 20,000 vouchers doesn't wait for its list at every step: the one at hand is
+ * refreshed when the user stays with a voucher.
+ */
+const STAY_MS = 300
+
+/**
  * Catches up with what has happened elsewhere: called when the screen comes to the front, and when the period or
  * the tab's request to show a voucher changes while it is there.
  */
@@ -108,7 +114,8 @@ async function showVoucher(screen: EntryScreen, voucherId: number): Promise<void
     if (!isWanted()) return
     if (!stored) return startNewVoucher(screen, success('凭证不存在或已被删除，已切换为新建凭证。'))
     store.setState((state) => putVoucherOnGrid(state, stored))
-    void loadVouchersOfPeriod(screen)
+    const isListed = findNavigationPosition(store.getState()) >= 0
+    setTimeout(() => isWanted() && void loadVouchersOfPeriod(screen), isListed ? STAY_MS : 0)
   } catch (error) {
     if (isWanted())
       store.setState({ loadingVoucher: false, message: failure(failureText(error, '加载凭证失败')) })
