@@ -10,6 +10,8 @@ import { voucherBatchActionCommand } from './voucherBatchCommands.ts'
 
 const DENIED = 'UNAUTHORIZED 登录态已失效或无权访问，请重新登录'
 const FORBIDDEN = 'FORBIDDEN 无权限执行该操作'
+const UNKNOWN_ACTION =
+  'VALIDATION_ERROR action 仅支持 audit、unaudit、bookkeep、unbookkeep、delete、restoreDelete、purgeDelete'
 
 let db: DatabaseSync
 let admin: CommandContext
@@ -67,8 +69,6 @@ test.each([
   ['delete', ['3', '3', '2', '3'], 2],
   ['restoreDelete', ['0', '1', '2', '0'], 1],
   ['purgeDelete', ['0', '1', '2'], 1],
-  ['Audit', ['0', '1', '2', '3'], 0],
-  ['constructor', ['0', '1', '2', '3'], 0],
 ])('%s takes the vouchers that it fits and skips the others', async (action, statuses, processedCount) => {
   const ids = []
   for (const status of [0, 1, 2, 3] as const) ids.push(await addVoucher(status))
@@ -77,7 +77,7 @@ test.each([
   expect(listVouchers('status')).toEqual(statuses)
   const touched = listVouchers('updated_at').filter((time) => time !== 'then')
   expect(touched).toHaveLength(action === 'purgeDelete' ? 0 : processedCount)
-  expect(listLogs()).toHaveLength(processedCount && 1)
+  expect(listLogs()).toHaveLength(1)
 })
 
 test('a deleted voucher comes back as it was, once its number is free', async () => {
@@ -162,6 +162,9 @@ test.each<[payload: unknown, refusal: string, permissions?: UserPermissions]>([
   [{ action: 'audit' }, 'VALIDATION_ERROR voucherIds 必须为正整数数组', {}],
   [{ action: 'audit', voucherIds: [1, 99] }, 'VALIDATION_ERROR 存在无效凭证，操作中止'],
   [{ action: 'audit', voucherIds: [1, 1] }, 'VALIDATION_ERROR 存在无效凭证，操作中止'],
+  [{ action: 'Audit', voucherIds: [1] }, UNKNOWN_ACTION],
+  [{ action: 'constructor', voucherIds: [1] }, UNKNOWN_ACTION],
+  [{ action: 'Audit', voucherIds: [1] }, FORBIDDEN, { audit: true }],
   [{ action: 'audit', voucherIds: [1] }, FORBIDDEN, { voucher_entry: true, bookkeeping: true }],
   [{ action: 'unaudit', voucherIds: [1] }, FORBIDDEN, { voucher_entry: true, bookkeeping: true }],
   [{ action: 'bookkeep', voucherIds: [1] }, FORBIDDEN, { voucher_entry: true, audit: true }],

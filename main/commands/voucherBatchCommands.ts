@@ -1,7 +1,9 @@
 import type { VoucherBatchResult } from '../../shared/contracts/requests/voucher.ts'
 import {
   applyVoucherBatchAction,
+  isVoucherBatchAction,
   listVoucherBatchTargets,
+  VOUCHER_BATCH_ACTIONS,
   type VoucherBatchSplit,
 } from '../services/vouchers/voucherBatchLifecycle.ts'
 import {
@@ -21,6 +23,7 @@ export const voucherBatchActionCommand: Command<VoucherBatchResult> = (context, 
     const { action, voucherIds, ...reversal } = normalizeVoucherBatchPayload(payload)
     if (voucherIds.length === 0) throw invalid('请选择凭证')
     const operatorId = requireBatchRight(context.actor, action).id
+    if (!isVoucherBatchAction(action)) throw unknownAction(action)
     const emergencyReversal = action === 'unbookkeep' ? normalizeEmergencyReversalPayload(reversal) : null
     const targets = listVoucherBatchTargets(context.db, voucherIds)
     if (targets.length < voucherIds.length) throw invalid('存在无效凭证，操作中止')
@@ -76,6 +79,12 @@ function countVouchers({ applicable, skipped }: VoucherBatchSplit): VoucherBatch
     skippedCount: skipped.length,
     requestedCount: applicable.length + skipped.length,
   }
+}
+
+/** Skipping every voucher instead would tell a script with a slip in the name that all went well. */
+function unknownAction(received: string): CommandError {
+  const details = { field: 'action', received, allowed: VOUCHER_BATCH_ACTIONS }
+  return new CommandError('VALIDATION_ERROR', `action 仅支持 ${VOUCHER_BATCH_ACTIONS.join('、')}`, details, 2)
 }
 
 function invalid(message: string): CommandError {

@@ -47,18 +47,24 @@ const STEPS: Record<VoucherBatchAction, { from: readonly VoucherStatus[]; write:
   purgeDelete: { from: [3], write: 'DELETE FROM vouchers WHERE id = :id' },
 }
 
+export const VOUCHER_BATCH_ACTIONS: readonly string[] = Object.keys(STEPS)
+
+/** Names count as they are written: "Audit" is none. */
+export function isVoucherBatchAction(name: string): name is VoucherBatchAction {
+  return VOUCHER_BATCH_ACTIONS.includes(name)
+}
+
 /**
- * Takes the vouchers that the action fits through it, all of them or none. An action of another name fits no
- * voucher. `emergencyReversal` belongs to `unbookkeep` alone.
+ * Takes the vouchers that the action fits through it, all of them or none. `emergencyReversal` belongs to
+ * `unbookkeep` alone.
  */
 export function applyVoucherBatchAction(
   db: DatabaseSync,
-  action: string,
+  action: VoucherBatchAction,
   vouchers: readonly VoucherBatchTarget[],
   { operatorId, emergencyReversal }: { operatorId: number; emergencyReversal: EmergencyReversal | null },
 ): VoucherBatchSplit {
   const split = splitVouchersByBatchAction(action, vouchers)
-  if (!isBatchAction(action)) return split
   if (action === 'purgeDelete' && split.applicable.some((voucher) => voucher.deleted_from_status === 2)) {
     throw new Error('历史已记账凭证不得彻底删除，请先恢复其已记账状态')
   }
@@ -75,7 +81,7 @@ export function applyVoucherBatchAction(
 }
 
 export function splitVouchersByBatchAction(
-  action: string,
+  action: VoucherBatchAction,
   vouchers: readonly VoucherBatchTarget[],
 ): VoucherBatchSplit {
   const isApplicable = ({ status }: VoucherBatchTarget) => isVoucherEligibleForBatchAction(action, status)
@@ -85,8 +91,8 @@ export function splitVouchersByBatchAction(
   }
 }
 
-export function isVoucherEligibleForBatchAction(action: string, status: VoucherStatus): boolean {
-  return isBatchAction(action) && STEPS[action].from.includes(status)
+export function isVoucherEligibleForBatchAction(action: VoucherBatchAction, status: VoucherStatus): boolean {
+  return STEPS[action].from.includes(status)
 }
 
 /** Those that exist, each once, by id. */
@@ -120,10 +126,6 @@ export function findActiveVoucherNumberConflict(
      WHERE ledger_id = ? AND period = ? AND voucher_word = ? AND voucher_number = ? AND status <> 3 AND id <> ?`,
   ).get(ledger_id, period, voucher_word, voucher_number, id)
   return holder?.id as number | undefined
-}
-
-function isBatchAction(action: string): action is VoucherBatchAction {
-  return Object.hasOwn(STEPS, action)
 }
 
 function update(changes: string): string {
