@@ -6,6 +6,8 @@ import { openTestDatabase } from '../../test/support/testDatabase.ts'
 import { writeSystemSetting } from '../services/settings/systemSettings.ts'
 import type { Command, CommandContext } from './types.ts'
 import { createVoucherCommand, getNextVoucherNumberCommand, updateVoucherCommand } from './voucherCommands.ts'
+import { getVoucherEntriesCommand } from './voucherListCommands.ts'
+import { swapVoucherPositionsCommand } from './voucherNumberCommands.ts'
 
 const SESSION_DENIED = '登录态已失效或无权访问，请重新登录'
 const CLOSED =
@@ -182,6 +184,23 @@ test('only an unaudited voucher of that ledger can be changed', async () => {
   })
   expect(await change({ ledgerId: otherLedgerId })).toMatchObject({ message: '凭证不属于当前账套' })
   expect(await change({ voucherId: audited.voucherId })).toMatchObject({ message: '仅未审核凭证可修改' })
+})
+
+test('an update never overwrites what its user has not seen', async () => {
+  const { voucherId } = await saveTestVoucher(admin, ledgerId)
+  const other = await saveTestVoucher(admin, ledgerId, { summary: '另一笔' })
+  const readEntryId = async () =>
+    (await runCommand(clerk, getVoucherEntriesCommand, { voucherId })).at(-1)!.id
+  const changes = { ...voucher, voucherId, basedOnEntryId: await readEntryId() }
+  await runCommand(clerk, swapVoucherPositionsCommand, { voucherIds: [voucherId, other.voucherId] })
+  expect(await refuse(updateVoucherCommand, changes)).toMatchObject({
+    code: 'CONFLICT',
+    details: { voucherId },
+  })
+
+  changes.basedOnEntryId = await readEntryId()
+  await runCommand(clerk, updateVoucherCommand, changes)
+  expect(await refuse(updateVoucherCommand, changes)).toMatchObject({ code: 'CONFLICT' })
 })
 
 test('a voucher that moves to a period where its number is taken stays as it was', async () => {

@@ -1,6 +1,7 @@
 import type {
   SavedVoucher,
   SaveVoucherPayload,
+  UpdateVoucherPayload,
   VoucherStatus,
 } from '../../shared/contracts/requests/voucher.ts'
 import { isRecord } from '../../shared/isRecord.ts'
@@ -77,8 +78,10 @@ export const createVoucherCommand: Command<SavedVoucher> = (context, payload) =>
 export const updateVoucherCommand: Command<SavedVoucher> = (context, payload) =>
   withAuditedCommandResult(context, () => {
     requireVoucherEntry(context, payload)
-    const { voucherId, ledgerId, voucherDate, entries } = normalizeUpdateVoucherPayload(context, payload)
+    const changes = normalizeUpdateVoucherPayload(context, payload)
+    const { voucherId, ledgerId, voucherDate, entries } = changes
     const before = loadUnauditedVoucher(context, voucherId, ledgerId)
+    requireUnchangedEntries(context, changes)
     const { period } = ensureVoucherPeriod(context, ledgerId, voucherDate, 'date')
     try {
       updateVoucherWithEntries(context.db, { voucherId, ledgerId, period, voucherDate, entries })
@@ -144,6 +147,20 @@ function loadUnauditedVoucher({ db }: CommandContext, voucherId: number, ledgerI
   if (voucher.ledger_id !== ledgerId) throw invalid('凭证不属于当前账套')
   if (voucher.status !== 0) throw invalid('仅未审核凭证可修改')
   return voucher
+}
+
+/** After a swap, for one, the same voucher holds the content of another, which would be lost. */
+function requireUnchangedEntries(
+  { db }: CommandContext,
+  { voucherId, basedOnEntryId }: UpdateVoucherPayload,
+): void {
+  if (basedOnEntryId === undefined) return
+  const entry = db
+    .prepare('SELECT 1 FROM voucher_entries WHERE id = ? AND voucher_id = ?')
+    .get(basedOnEntryId, voucherId)
+  if (entry) return
+  const message = '该凭证在修改期间已被其他操作改动，为避免覆盖未予保存，请点击“新建”后重新打开该凭证再修改'
+  throw new CommandError('CONFLICT', message, { voucherId }, 6)
 }
 
 function appendVoucherLog(

@@ -52,6 +52,7 @@ export function normalizeUpdateVoucherPayload(
     voucherId: readVoucherId(fields),
     voucherDate: normalizeVoucherDateField(fields),
     entries: normalizeVoucherEntriesField(context, fields, ledgerId),
+    basedOnEntryId: normalizeOptionalPositiveInteger(fields.basedOnEntryId, 'basedOnEntryId'),
   }
 }
 

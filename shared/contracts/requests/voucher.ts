@@ -74,6 +74,11 @@ export interface UpdateVoucherPayload {
   ledgerId: number
   voucherDate: string
   entries: VoucherEntryInput[]
+  /**
+   * Any entry of the voucher as it was read. Whoever updates or swaps a voucher gives it new entries: when this
+   * one is gone, the update would overwrite what its user has never seen, and is refused.
+   */
+  basedOnEntryId?: number
 }
 
 export interface SavedVoucher {

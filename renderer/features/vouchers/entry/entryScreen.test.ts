@@ -168,6 +168,30 @@ test('a voucher is shown by its id and its period, changed, and closed to change
   expect(books.entries.get(1)!.map((row) => row.debit_amount)).toEqual([750, 0])
 })
 
+test('a change says from which entries it began, also when others have come meanwhile', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  await entry.handleSave()
+  await entry.refresh(1)
+  const replaceEntries = (id: number) => books.entries.set(1, [{ ...books.entries.get(1)![0]!, id }])
+  const save = async () => {
+    await entry.handleSave()
+    return books.sent.findLast(([request]) => request === 'voucher:update')![1]
+  }
+  replaceEntries(7)
+  await entry.refresh()
+  entry.handleEnableEdit()
+  entry.typeVoucher('6')
+  replaceEntries(8)
+  await entry.refresh()
+  expect(await save()).toMatchObject({ basedOnEntryId: 7 })
+
+  await settle()
+  entry.handleEnableEdit()
+  expect(await save()).toMatchObject({ basedOnEntryId: books.entries.get(1)![0]!.id })
+})
+
 test('typed input is not replaced without a question', async () => {
   const entry = openEntry()
   await entry.refresh()

@@ -31,6 +31,8 @@ export interface EntryState {
   electronicSource: ElectronicVoucherDraft | null
   /** The saved voucher on the grid; null for a new one. */
   loadedVoucher: VoucherSummaryRow | null
+  /** One of its entries as they stood when it came onto the grid; null while that is not known. */
+  storedEntryId: number | null
   /** Always true for a new voucher. */
   isEditMode: boolean
   /** The signature of the saved voucher as it is stored. */
@@ -83,6 +85,7 @@ export function createEntryState(source: ElectronicVoucherDraft | null, period: 
     voucherNumber: 1,
     electronicSource: source,
     loadedVoucher: null,
+    storedEntryId: null,
     isEditMode: true,
     baselineSignature: '',
     chart: EMPTY_CHART,

@@ -78,9 +78,13 @@ async function updateVoucher(
   voucher: VoucherSummaryRow,
   savedRows: VoucherEntryGridRow[],
 ): Promise<boolean> {
-  const { date } = screen.store.getState()
+  const { date, storedEntryId } = screen.store.getState()
   const saved = await send(screen, savedRows, (draft) =>
-    bridge.api.voucher.update({ ...draft, voucherId: voucher.id }),
+    bridge.api.voucher.update({
+      ...draft,
+      voucherId: voucher.id,
+      ...(storedEntryId !== null && { basedOnEntryId: storedEntryId }),
+    }),
   )
   if (!saved) return false
   const rows = padRows(savedRows)
@@ -89,6 +93,7 @@ async function updateVoucher(
     rows,
     baselineSignature: buildDraftSignature(date, rows),
     isEditMode: false,
+    storedEntryId: null,
     loadedVoucher: {
       ...voucher,
       voucher_date: date,
@@ -97,8 +102,20 @@ async function updateVoucher(
     },
     message: success(`凭证已更新（${toVoucherLabel(voucher.voucher_word, voucher.voucher_number)}）`),
   })
+  void noteStoredEntry(screen, voucher.id)
   void loadVouchersOfPeriod(screen)
   return true
+}
+
+/** An update gives the voucher new entries; the next one begins from these. */
+async function noteStoredEntry({ store, begin }: EntryScreen, voucherId: number): Promise<void> {
+  const isWanted = begin('voucher')
+  try {
+    const [entry] = await bridge.api.voucher.entries(voucherId)
+    if (isWanted()) store.setState({ storedEntryId: entry?.id ?? null })
+  } catch (error) {
+    console.error('read updated voucher failed', error)
+  }
 }
 
 /**

@@ -26,6 +26,7 @@ export function clearGrid(state: EntryState, period: string | null): Changes {
     rows: padRows([]),
     electronicSource: null,
     loadedVoucher: null,
+    storedEntryId: null,
     isEditMode: true,
     baselineSignature: '',
     saving: false,
@@ -74,17 +75,19 @@ export function putVoucherOnGrid(state: EntryState, { voucher, entries }: Stored
     electronicSource: null,
     date: voucher.voucher_date,
     loadedVoucher: voucher,
+    storedEntryId: entries[0]?.id ?? null,
     isEditMode: false,
     baselineSignature: buildDraftSignature(voucher.voucher_date, rows),
     loadingVoucher: false,
   }
 }
 
-/** Follows what has become of the shown voucher elsewhere. Edits that are under way stay. */
+/** Follows what has become of the shown voucher elsewhere. Edits that are under way stay, and what they began from. */
 export function followStoredVoucher(state: EntryState, stored: StoredVoucher): Changes {
+  if (state.isEditMode) return { loadedVoucher: stored.voucher }
   const shown = putVoucherOnGrid(state, stored)
-  const isSame = state.isEditMode || shown.baselineSignature === state.baselineSignature
-  return isSame ? { loadedVoucher: stored.voucher } : shown
+  const { loadedVoucher, storedEntryId } = shown
+  return shown.baselineSignature === state.baselineSignature ? { loadedVoucher, storedEntryId } : shown
 }
 
 function toGridRow(entry: VoucherEntryRow, { subjectByCode }: SubjectChart): VoucherEntryGridRow {
