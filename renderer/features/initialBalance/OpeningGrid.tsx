@@ -11,7 +11,7 @@ import {
 } from 'react'
 import { flushSync } from 'react-dom'
 import { BusyState, classes, EmptyState } from '../../ui/index.ts'
-import { type AmountCell, findNextCell, getOwnSide } from './amountCells.ts'
+import { type AmountCell, type CellKey, findNextCell, getOwnSide } from './amountCells.ts'
 import { GRID_COLUMNS } from './gridColumns.ts'
 import { OpeningLine } from './OpeningLine.tsx'
 import { type AmountSide, filterRows, type OpeningRow } from './openingSheet.ts'
@@ -74,26 +74,14 @@ export function OpeningGrid({
   })
 
   function moveOn(event: KeyboardEvent) {
-    const field = event.target
-    const from = field instanceof HTMLInputElement && readCell(field)
-    if (!from) return
-    const { key, shiftKey } = event
-    const { selectionStart, selectionEnd, value } = field
-    const isWhole = selectionStart === 0 && selectionEnd === value.length
-    const cellKey = {
-      key,
-      shiftKey,
-      isCommand: event.ctrlKey || event.altKey || event.metaKey,
-      isAtStart: isWhole || selectionEnd === 0,
-      isAtEnd: isWhole || selectionStart === value.length,
-    }
-    const page = Math.floor((frame.current!.clientHeight - HEAD_HEIGHT - TOTALS_HEIGHT) / LINE_HEIGHT) - 1
-    const next = findNextCell(cellKey, from, rows, Math.max(1, page))
-    const isEnd = !next && key === 'Enter' && !shiftKey
-    if (!next && !isEnd) return
+    const field = event.target as HTMLInputElement
+    const room = frame.current!.clientHeight - HEAD_HEIGHT - TOTALS_HEIGHT
+    const page = Math.max(1, Math.floor(room / LINE_HEIGHT) - 1)
+    const next = findNextCell(readCellKey(event, field), readCell(field), rows, page)
+    if (!next) return
     event.preventDefault()
-    if (next) enterCell(next)
-    else onEnd()
+    if (next === 'end') onEnd()
+    else enterCell(next)
   }
 
   function enterCell({ index, side }: AmountCell) {
@@ -121,21 +109,10 @@ export function OpeningGrid({
     <div
       ref={frame}
       onKeyDown={moveOn}
-      className="min-h-0 flex-1 scroll-pt-8 scroll-pb-10 overflow-y-auto rounded-panel border border-edge"
+      className="min-h-0 flex-1 scroll-pt-8 scroll-pb-10 overflow-y-auto [scrollbar-gutter:stable] rounded-panel border border-edge"
     >
       <div className="flex min-h-full flex-col">
-        <div
-          className={classes(
-            GRID_COLUMNS,
-            'sticky top-0 z-10 h-8 shrink-0 items-center border-b border-edge bg-ground font-semibold text-muted *:px-2.5',
-          )}
-        >
-          <span>科目编码</span>
-          <span>科目名称</span>
-          <span>方向</span>
-          <span className="text-right">借方金额</span>
-          <span className="text-right">贷方金额</span>
-        </div>
+        <Head />
         <div className="relative shrink-0" style={{ height: virtualizer.getTotalSize() }}>
           {virtualizer.getVirtualItems().map(({ index, start }) => {
             const row = rows[index]
@@ -167,7 +144,38 @@ export function OpeningGrid({
   )
 }
 
-function readCell(field: HTMLInputElement): AmountCell | undefined {
-  const index = field.closest<HTMLElement>('[data-index]')?.dataset.index
-  return index === undefined ? undefined : { index: Number(index), side: field.name as AmountSide }
+function Head() {
+  return (
+    <div
+      className={classes(
+        GRID_COLUMNS,
+        'sticky top-0 z-10 h-8 shrink-0 items-center border-b border-edge bg-ground font-semibold text-muted *:px-2.5',
+      )}
+    >
+      <span>科目编码</span>
+      <span>科目名称</span>
+      <span>方向</span>
+      <span className="text-right">借方金额</span>
+      <span className="text-right">贷方金额</span>
+    </div>
+  )
+}
+
+function readCell(field: HTMLInputElement): AmountCell {
+  const line = field.closest<HTMLElement>('[data-index]')!
+  return { index: Number(line.dataset.index), side: field.name as AmountSide }
+}
+
+function readCellKey(
+  event: KeyboardEvent,
+  { selectionStart, selectionEnd, value }: HTMLInputElement,
+): CellKey {
+  const isWhole = selectionStart === 0 && selectionEnd === value.length
+  return {
+    key: event.key,
+    shiftKey: event.shiftKey,
+    isCommand: event.ctrlKey || event.altKey || event.metaKey,
+    isAtStart: isWhole || selectionEnd === 0,
+    isAtEnd: isWhole || selectionStart === value.length,
+  }
 }

@@ -8,10 +8,12 @@ const ROWS: OpeningRow[] = [
   { code: '1602', name: '', balanceDirection: -1, debit: '', credit: '' },
 ]
 
-test.each<{ at: [number, AmountSide]; press: Partial<CellKey>; to?: [number, AmountSide] }>([
+test.each<{ at: [number, AmountSide]; press: Partial<CellKey>; to?: [number, AmountSide] | 'end' }>([
   { at: [0, 'debit'], press: { key: 'Enter' }, to: [1, 'credit'] },
   { at: [1, 'debit'], press: { key: 'Enter' }, to: [2, 'credit'] },
-  { at: [2, 'credit'], press: { key: 'Enter' } },
+  { at: [2, 'credit'], press: { key: 'Enter' }, to: 'end' },
+  { at: [0, 'debit'], press: { key: 'Enter', shiftKey: true } },
+  { at: [2, 'credit'], press: { key: 'Enter', isCommand: true } },
   { at: [1, 'credit'], press: { key: 'Enter', shiftKey: true }, to: [0, 'debit'] },
   { at: [0, 'debit'], press: { key: 'ArrowDown' }, to: [1, 'debit'] },
   { at: [0, 'debit'], press: { key: 'PageDown' }, to: [2, 'debit'] },
@@ -23,5 +25,5 @@ test.each<{ at: [number, AmountSide]; press: Partial<CellKey>; to?: [number, Amo
 ])('from $at, $press leads to $to', ({ at, press, to }) => {
   const key = { key: '', shiftKey: false, isCommand: false, isAtStart: false, isAtEnd: false, ...press }
   const next = findNextCell(key, { index: at[0], side: at[1] }, ROWS, 10)
-  expect(next && [next.index, next.side]).toEqual(to)
+  expect(typeof next === 'object' ? [next.index, next.side] : next).toEqual(to)
 })

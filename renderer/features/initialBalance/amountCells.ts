@@ -17,16 +17,17 @@ export interface CellKey {
   isAtEnd: boolean
 }
 
-/** Where a key leads from a cell; nothing for a key that belongs to the text. */
+/** Where a key leads from a cell: "end" is past the last line. Nothing for a key that belongs to the text. */
 export function findNextCell(
   { key, shiftKey, isCommand, isAtStart, isAtEnd }: CellKey,
   from: AmountCell,
   rows: readonly OpeningRow[],
   page: number,
-): AmountCell | undefined {
+): AmountCell | 'end' | undefined {
   if (isCommand) return undefined
   if (key === 'Enter') {
     const index = from.index + (shiftKey ? -1 : 1)
+    if (index === rows.length) return 'end'
     const row = rows[index]
     return row && { index, side: getOwnSide(row) }
   }
