@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Frame, Page } from 'puppeteer-core'
+import type { Frame, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AppWindow } from '../../windows.ts'
 import { type ChromiumPlatform, createChromiumPlatform } from '../chromiumPlatform.ts'
@@ -42,16 +42,24 @@ afterAll(async () => {
 })
 
 /** The dialog over the page, once it shows the text. */
-function seeDialog(text: string): Promise<Frame> {
-  const look = async () => {
-    for (const frame of page.frames()) if (await frame.$(`body ::-p-text(${text})`)) return frame
-    throw new Error(`No dialog shows ${text}`)
-  }
-  return vi.waitFor(look, { timeout: 10_000 })
+async function seeDialog(text: string): Promise<Frame> {
+  const frame = await page.waitForFrame((one) => one.url().startsWith('https://dialog.invalid/'))
+  await frame.waitForSelector(`body ::-p-text(${text})`)
+  return frame
 }
 
-async function press(...keys: string[]): Promise<void> {
-  for (const key of keys) await page.keyboard.press(key as 'Enter')
+/** What the dialog answered, once it has left the page. */
+async function whenAnswered<Answer>(dialog: Promise<Answer>): Promise<Answer> {
+  const answer = await dialog
+  await vi.waitFor(() => expect(page.frames()).toHaveLength(1))
+  return answer
+}
+
+/** The last key may close the dialog, and the browser then never says that it has arrived. */
+async function press(...keys: KeyInput[]): Promise<void> {
+  const last = keys.pop()!
+  for (const key of keys) await page.keyboard.press(key)
+  page.keyboard.press(last).catch(() => {})
 }
 
 test('saving over an existing file asks first, and the focus returns to where it was', async () => {
@@ -65,7 +73,7 @@ test('saving over an existing file asks first, and the focus returns to where it
   await press('Enter')
   await seeDialog('替换现有文件')
   await press('ArrowRight', 'Enter')
-  expect(await saved).toBe(join(documents, '余额表.xlsx'))
+  expect(await whenAnswered(saved)).toBe(join(documents, '余额表.xlsx'))
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('summary')
 })
 
@@ -74,16 +82,17 @@ test('a file is found by typing, also with an input method, and Escape cancels',
   const dialog = await seeDialog('明细账.xlsx')
   const session = await page.createCDPSession()
   await session.send('Input.imeSetComposition', { text: 'ming', selectionStart: 4, selectionEnd: 4 })
-  await press('Enter', 'Escape')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
   await session.send('Input.insertText', { text: '明' })
   await dialog.waitForSelector('[aria-selected=true]')
   await press('Enter')
-  expect(await opened).toBe(join(documents, '明细账.xlsx'))
+  expect(await whenAnswered(opened)).toBe(join(documents, '明细账.xlsx'))
 
   const cancelled = platform.dialogs.openFile(window, { filters })
   await seeDialog('明细账.xlsx')
   await press('Escape')
-  expect(await cancelled).toBeNull()
+  expect(await whenAnswered(cancelled)).toBeNull()
 })
 
 test('a folder that cannot be opened says so and leaves the list; a new one can be made and chosen', async () => {
@@ -98,7 +107,7 @@ test('a folder that cannot be opened says so and leaves the list; a new one can 
   await press('Enter')
   await seeDialog('选择“二月”')
   await press('Enter')
-  expect(await chosen).toBe(join(documents, '二月'))
+  expect(await whenAnswered(chosen)).toBe(join(documents, '二月'))
 })
 
 test('a message answers the default button to Enter and the cancelling one to Escape; Tab stays inside', async () => {
@@ -118,7 +127,7 @@ test('a message answers the default button to Enter and the cancelling one to Es
     const shown = platform.dialogs.showMessage(window, { ...options, buttons: [...options.buttons] })
     await seeDialog('有未保存的修改')
     await press(...keys)
-    expect(await shown).toBe(answer)
+    expect(await whenAnswered(shown)).toBe(answer)
   }
 })
 
@@ -136,9 +145,7 @@ test('a new password is asked twice, without a window', async () => {
   await dialog.keyboard.press('Enter')
   await dialog.waitForSelector('::-p-text(两次输入的密码不一致)')
   await dialog.keyboard.type('甲1')
-  await dialog.keyboard.press('Enter').catch(() => {
-    // The dialog may be gone before the key is up again.
-  })
+  dialog.keyboard.press('Enter').catch(() => {})
   expect(await asked).toBe('甲1')
   expect(platform.windows.list()).toEqual([window])
 })
