@@ -32,17 +32,19 @@ export function createDeskUser(page: Page) {
       await page.keyboard.press(key)
       await page.keyboard.up('Control')
     },
-    /** Presses Tab until the focus stands on the control of this name. */
-    async goTo(name: string) {
+    /** Presses Tab until the focus stands on the control of this name; `back` goes against the order of the page. */
+    async goTo(name: string, direction: 'on' | 'back' = 'on') {
       const hasFocus = (wanted: string) => {
         const focused = document.activeElement as HTMLButtonElement | null
         const label = focused?.ariaLabel ?? focused?.labels?.[0]?.firstChild?.textContent
         return (label ?? focused?.textContent?.trim()) === wanted
       }
+      if (direction === 'back') await page.keyboard.down('Shift')
       for (let step = 0; !(await page.evaluate(hasFocus, name)); step++) {
         if (step === 100) throw new Error(`The Tab key does not lead to “${name}”`)
         await page.keyboard.press('Tab')
       }
+      await page.keyboard.up('Shift')
     },
     async openFeature(module: string, title: string) {
       await press('button', module)
