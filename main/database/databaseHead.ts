@@ -1,12 +1,13 @@
 import { createHash } from 'node:crypto'
-import { closeSync, fstatSync, openSync, readSync, truncateSync, writeFileSync } from 'node:fs'
-import type { FileCopier } from './databaseSnapshot.ts'
+import { closeSync, copyFileSync, fstatSync, openSync, readSync, truncateSync, writeFileSync } from 'node:fs'
+import type { DatabaseCopiers } from './databaseSnapshot.ts'
 
 /** The largest page that SQLite knows: the first page always lies in it whole. */
 const HEAD_BYTES = 64 * 1024
 const HEADER_BYTES = 100
 const HEADER_TEXT = 'SQLite format 3\0'
 const USER_VERSION_OFFSET = 60
+const LOG_HEADER_BYTES = 32
 
 /**
  * The version in a database file's header, read without SQLite; undefined when the file has no such header.
@@ -19,18 +20,29 @@ export function readHeaderVersion(databasePath: string): number | undefined {
   return head.readInt32BE(USER_VERSION_OFFSET)
 }
 
-/** Copies only the first page: enough to ask SQLite for the version, however large the books are. */
-export const HEAD_ONLY: FileCopier = {
-  digest(path) {
-    const { head, size } = readHead(path)
-    return createHash('sha256').update(head).update(`${size}`).digest('hex')
+/** Copies just what tells the version, however large the books are and while others write to them. */
+export const HEAD_ONLY: DatabaseCopiers = {
+  main: {
+    digest(path) {
+      const { head, size } = readHead(path)
+      return digestOf(head, size)
+    },
+    copy(fromPath, toPath) {
+      const { head, size } = readHead(fromPath)
+      writeFileSync(toPath, head)
+      // SQLite refuses a file that is shorter than its header says. The hole takes no room on the disk.
+      truncateSync(toPath, size)
+    },
   },
-  copy(fromPath, toPath) {
-    const { head, size } = readHead(fromPath)
-    writeFileSync(toPath, head)
-    // SQLite refuses a file that is shorter than its header says. The hole takes no room on the disk.
-    truncateSync(toPath, size)
+  log: {
+    // A log only grows until it begins anew with another header, and SQLite ignores a record that is cut off.
+    digest: (path) => digestOf(readHead(path).head.subarray(0, LOG_HEADER_BYTES)),
+    copy: copyFileSync,
   },
+}
+
+function digestOf(head: Buffer, size = 0): string {
+  return createHash('sha256').update(head).update(`${size}`).digest('hex')
 }
 
 function readHead(path: string): { head: Buffer; size: number } {

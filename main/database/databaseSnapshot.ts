@@ -3,10 +3,15 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { computeFileSha256 } from '../services/files/fileIntegrity.ts'
 
-/** What is taken over of a file, and the digest of just that. */
+/** How a file is copied, and the digest of what must not change meanwhile. */
 export interface FileCopier {
   digest(path: string): string
   copy(fromPath: string, toPath: string): void
+}
+
+export interface DatabaseCopiers {
+  main: FileCopier
+  log: FileCopier
 }
 
 const ATTEMPTS = 3
@@ -26,14 +31,14 @@ const WHOLE_FILE: FileCopier = {
 export function withDatabaseSnapshot<Result>(
   sourcePath: string,
   inspect: (copyPath: string) => Result,
-  mainFile: FileCopier = WHOLE_FILE,
+  copiers: DatabaseCopiers = { main: WHOLE_FILE, log: WHOLE_FILE },
 ): Result {
   removeStaleCopies()
   const folder = mkdtempSync(join(tmpdir(), FOLDER_PREFIX))
   const copyPath = join(folder, 'database.sqlite')
   try {
     for (let attempt = 1; attempt <= ATTEMPTS; attempt += 1) {
-      if (copyUnchanged(sourcePath, copyPath, mainFile)) return inspect(copyPath)
+      if (copyUnchanged(sourcePath, copyPath, copiers)) return inspect(copyPath)
     }
     throw new Error('数据库正在变化，无法取得稳定校验副本；请关闭其他实例后重试')
   } finally {
@@ -64,17 +69,18 @@ function listQuietly(folder: string): string[] {
 }
 
 /** Copies the file and its write-ahead log, and says whether both stood still meanwhile. */
-function copyUnchanged(sourcePath: string, copyPath: string, mainFile: FileCopier): boolean {
+function copyUnchanged(sourcePath: string, copyPath: string, { main, log }: DatabaseCopiers): boolean {
   const members = [
-    { source: sourcePath, copy: copyPath, copier: mainFile },
-    { source: `${sourcePath}-wal`, copy: `${copyPath}-wal`, copier: WHOLE_FILE },
+    { source: sourcePath, copy: copyPath, copier: main },
+    { source: `${sourcePath}-wal`, copy: `${copyPath}-wal`, copier: log },
   ]
   const before = members.map(({ source, copier }) => digestIfPresent(source, copier))
   if (before[0] === undefined) throw new Error('数据库源文件不存在，无法创建校验副本')
-  members.forEach(({ source, copy, copier }, index) => {
-    if (before[index] === undefined) rmSync(copy, { force: true })
-    else copier.copy(source, copy)
-  })
+  for (const { source, copy, copier } of members) {
+    rmSync(copy, { force: true })
+    // The last process that closes the books takes their log away: that is a change too.
+    unlessMissing(() => copier.copy(source, copy))
+  }
   return members.every(
     ({ source, copy, copier }, index) =>
       digestIfPresent(source, copier) === before[index] && digestIfPresent(copy, copier) === before[index],
@@ -82,8 +88,12 @@ function copyUnchanged(sourcePath: string, copyPath: string, mainFile: FileCopie
 }
 
 function digestIfPresent(path: string, copier: FileCopier): string | undefined {
+  return unlessMissing(() => copier.digest(path))
+}
+
+function unlessMissing<Result>(read: () => Result): Result | undefined {
   try {
-    return copier.digest(path)
+    return read()
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
     throw error

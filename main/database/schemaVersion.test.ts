@@ -13,6 +13,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { HEAD_ONLY } from './databaseHead.ts'
 import { withDatabaseSnapshot } from './databaseSnapshot.ts'
 import { preflightDatabaseVersion } from './schemaVersion.ts'
 
@@ -110,6 +111,29 @@ test('removes the copies that killed processes left behind, but none that may be
   expect(listCopies()).toEqual(['zelk-schema-preflight-new'])
 })
 
+test.each([
+  {
+    change: 'grows',
+    changeLog: (log: string) => appendFileSync(log, 'half a record'),
+    copies: 1,
+    version: 2,
+  },
+  { change: 'vanishes', changeLog: (log: string) => rmSync(log), copies: 2, version: 1 },
+])('tells the version while the log of another process $change', ({ changeLog, copies, version }) => {
+  writeBooks({ inFile: 1, inLog: 2 })
+  let copied = 0
+  const copy = (fromPath: string, toPath: string) => {
+    copied += 1
+    if (copied === 1) changeLog(fromPath)
+    HEAD_ONLY.log.copy(fromPath, toPath)
+  }
+  const readVersion = (path: string) =>
+    new DatabaseSync(path, { readOnly: true }).prepare('PRAGMA user_version').get()?.user_version
+  const log = { ...HEAD_ONLY.log, copy }
+  expect(withDatabaseSnapshot(books, readVersion, { ...HEAD_ONLY, log })).toBe(version)
+  expect(copied).toBe(copies)
+})
+
 test('gives up after three attempts when the books never stand still', () => {
   writeBooks({ inFile: 6 })
   let attempts = 0
@@ -121,8 +145,11 @@ test('gives up after three attempts when the books never stand still', () => {
       appendFileSync(`${books}-wal`, 'x')
     },
   }
-  expect(() => withDatabaseSnapshot(books, () => 'inspected', copier)).toThrow(
-    '数据库正在变化，无法取得稳定校验副本；请关闭其他实例后重试',
-  )
+  expect(() =>
+    withDatabaseSnapshot(books, () => 'inspected', {
+      main: copier,
+      log: { ...copier, copy: copyFileSync },
+    }),
+  ).toThrow('数据库正在变化，无法取得稳定校验副本；请关闭其他实例后重试')
   expect([attempts, listCopies()]).toEqual([3, []])
 })
