@@ -1,4 +1,4 @@
-import { isSqliteBusy, isSqliteDiskFull } from '../database/sqliteErrors.ts'
+import { explainSqliteError } from '../database/sqliteErrors.ts'
 import { refreshActor } from './authz.ts'
 import { CommandError } from './commandError.ts'
 import type { CommandContext, CommandFailure, CommandResult } from './types.ts'
@@ -34,9 +34,6 @@ function describeFailure(thrown: unknown): CommandFailure {
   return { code: 'INTERNAL_ERROR', message: describeError(thrown), details: null }
 }
 
-/** What the user can do something about is said in the user's language. */
 function describeError(thrown: unknown): string {
-  if (isSqliteBusy(thrown)) return '账簿正被其他程序使用，请稍后重试'
-  if (isSqliteDiskFull(thrown)) return '磁盘空间不足，未保存任何更改，请腾出空间后重试'
-  return thrown instanceof Error ? thrown.message : '未知错误'
+  return explainSqliteError(thrown) ?? (thrown instanceof Error ? thrown.message : '未知错误')
 }

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { runDatabaseMigrations } from './migrations.ts'
@@ -112,6 +112,28 @@ test('a step that fails leaves the books at the step before it, and the next run
   expect(runDatabaseMigrations(db)).toMatchObject({ fromVersion: 5, applied: [6] })
 })
 
+test('books that cannot be migrated keep one copy, however often they are tried', () => {
+  writeOlderBooks(5, ELECTRONIC_VOUCHER)
+  db.exec(
+    `INSERT INTO voucher_source_links (voucher_id, source_type, source_record_id) VALUES (2, 'electronic_voucher', 6)`,
+  )
+  const killed = join(folder, 'schema-backups', 'migration-killed')
+  mkdirSync(killed, { recursive: true })
+  for (const name of ['unfinished', 'before.sqlite']) writeFileSync(join(killed, name), '')
+
+  const listCopies = () => readdirSync(join(folder, 'schema-backups'), { recursive: true }).sort()
+  expect(() => runDatabaseMigrations(db)).toThrow('UNIQUE constraint failed')
+  const copies = listCopies()
+  expect(copies.map((name) => basename(name as string)).slice(1)).toEqual(['before.sqlite', 'manifest.json'])
+  expect(() => runDatabaseMigrations(db)).toThrow(join(copies[0] as string, 'before.sqlite'))
+  expect(listCopies()).toEqual(copies)
+
+  // Another state of the books is worth another copy.
+  db.exec(`UPDATE users SET real_name = '王'`)
+  expect(() => runDatabaseMigrations(db)).toThrow('UNIQUE constraint failed')
+  expect(listCopies()).toHaveLength(6)
+})
+
 test('changes nothing in books that hold what no release ever wrote', () => {
   db.exec('CREATE TABLE notes (text)')
   expect(() => runDatabaseMigrations(db)).toThrow(
@@ -162,7 +184,7 @@ test('waits for no other writer longer than the connection does', () => {
   const other = new DatabaseSync(books)
   other.exec('BEGIN IMMEDIATE')
   expect(() => runDatabaseMigrations(db)).toThrow(
-    /^数据库迁移失败（源版本 5，步骤 6，.*无）：database is locked$/,
+    /^数据库迁移失败（源版本 5，步骤 6，.*无）：账簿正被其他程序使用，请稍后重试$/,
   )
   other.exec('COMMIT')
   expect(runDatabaseMigrations(db)).toMatchObject({ applied: [6] })

@@ -56,9 +56,16 @@ export function isSqliteBusy(error: unknown): boolean {
 }
 
 /** Whether there was no room left: for the books (13), or for the memory that their readers share (4874). */
-export function isSqliteDiskFull(error: unknown): boolean {
+function isSqliteDiskFull(error: unknown): boolean {
   const number = resultCodeOf(error)
   return number === 13 || number === 4874
+}
+
+/** What the user can do about it, where that is possible at all. */
+export function explainSqliteError(error: unknown): string | undefined {
+  if (isSqliteBusy(error)) return '账簿正被其他程序使用，请稍后重试'
+  if (isSqliteDiskFull(error)) return '磁盘空间不足，未保存任何更改，请腾出空间后重试'
+  return undefined
 }
 
 function resultCodeOf(error: unknown): number | undefined {

@@ -3,6 +3,7 @@ import type { Platform } from '../../platform/platform.ts'
 import { WindowsUnavailableError } from '../../platform/windowsUnavailableError.ts'
 import { closeDatabase, getDatabase } from '../database/connection.ts'
 import { InitialPasswordRequiredError } from '../database/initialPassword.ts'
+import { explainSqliteError } from '../database/sqliteErrors.ts'
 import { registerIpcHandlers } from '../ipc/registerIpcHandlers.ts'
 import { getRuntimeContext } from '../runtime/runtimeContext.ts'
 import { flushPendingRestoreLog } from '../services/operations/pendingRestoreLog.ts'
@@ -39,5 +40,6 @@ export async function startDesktop(platform: Platform): Promise<void> {
 }
 
 function describe(error: unknown): string {
-  return error instanceof Error ? error.message : '初始化数据库失败，请检查安装目录与数据目录权限。'
+  if (error instanceof Error) return explainSqliteError(error) ?? error.message
+  return '初始化数据库失败，请检查安装目录与数据目录权限。'
 }
