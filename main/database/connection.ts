@@ -3,6 +3,7 @@ import { getRuntimeContext } from '../runtime/runtimeContext.ts'
 import { recoverDatabaseFileSwitch } from '../services/files/databaseFileSwitch.ts'
 import { acquireDatabaseConnectionLease } from '../services/files/switchLock.ts'
 import { ensurePrimaryDatabasePath } from './databaseLocation.ts'
+import { makeWritesDurable } from './durableWrites.ts'
 import { retryWhileBusy } from './retryWhileBusy.ts'
 import { preflightDatabaseVersion } from './schemaVersion.ts'
 
@@ -11,6 +12,12 @@ const BUSY_TIMEOUT_MS = 5000
 
 /** How long an opening waits for another start that is just settling an interrupted switch. */
 const LEASE_WAIT_MS = 2000
+
+/**
+ * A large import leaves a write-ahead log of its own size. Every command line reads the log when it starts
+ * beside the desktop, so the next save cuts it down to this.
+ */
+const KEPT_LOG_BYTES = 16 * 1024 * 1024
 
 let connection: DatabaseSync | undefined
 let databasePath: string | undefined
@@ -50,8 +57,8 @@ function openConnection(path: string): DatabaseSync {
   try {
     preflightDatabaseVersion(path)
     db = new DatabaseSync(path, { timeout: BUSY_TIMEOUT_MS })
-    // FULL flushes the disk at every save: a power cut loses nothing that was acknowledged.
-    db.exec('PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL')
+    makeWritesDurable(db)
+    db.exec(`PRAGMA foreign_keys = ON; PRAGMA journal_size_limit = ${KEPT_LOG_BYTES}`)
     return db
   } catch (error) {
     db?.close()

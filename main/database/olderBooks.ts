@@ -3,6 +3,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { recoverDatabaseFileSwitch } from '../services/files/databaseFileSwitch.ts'
 import { withDatabaseReplacementLock } from '../services/files/switchLock.ts'
 import { readHeaderVersion } from './databaseHead.ts'
+import { makeWritesDurable } from './durableWrites.ts'
 import { runDatabaseMigrations } from './migrations.ts'
 import { retryWhileBusy } from './retryWhileBusy.ts'
 import { CURRENT_SCHEMA_VERSION } from './schema.ts'
@@ -27,6 +28,7 @@ export function migrateOlderBooks(databasePath: string): void {
       preflightDatabaseVersion(databasePath)
       const db = new DatabaseSync(databasePath, { timeout: BUSY_TIMEOUT_MS })
       try {
+        makeWritesDurable(db)
         runDatabaseMigrations(db)
       } finally {
         // Closing moves the write-ahead log into the file, so that the next look finds the new version there.

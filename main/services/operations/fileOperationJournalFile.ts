@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { DatabaseSync } from 'node:sqlite'
+import { makeWritesDurable } from '../../database/durableWrites.ts'
 import { enableWriteAheadLog } from '../../database/writeAheadLog.ts'
 import { auditedTransaction } from '../auditedTransaction.ts'
 
@@ -57,7 +58,7 @@ export function openJournalFile(journalPath: string): DatabaseSync {
     const version = db.prepare('PRAGMA user_version').get()?.user_version
     if (version !== 0 && version !== JOURNAL_VERSION) throw new Error('不支持的文件操作记录版本')
     enableWriteAheadLog(db)
-    db.exec('PRAGMA synchronous = FULL')
+    makeWritesDurable(db)
     auditedTransaction(db, () => {
       db.exec(SCHEMA_SQL)
       db.prepare(`INSERT OR IGNORE INTO metadata (key, value) VALUES ('journal_id', ?)`).run(randomUUID())
