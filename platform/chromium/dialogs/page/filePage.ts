@@ -81,7 +81,7 @@ export function showFilePage(kit: PageKit, job: FileJob, createFileList: CreateF
   }
 
   function emptyText({ isMissing }: FolderListing): string {
-    if (isMissing) return '这个文件夹还不存在，选定后自动新建'
+    if (isMissing) return `这个文件夹还不存在，${confirmLabel}时自动新建`
     if (mode === 'folder') return '这里没有下级文件夹'
     return job.filterLabels.length > 0 ? '这里没有这种类型的文件' : '这个文件夹是空的'
   }
