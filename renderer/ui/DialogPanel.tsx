@@ -1,5 +1,5 @@
 import { Dialog } from '@base-ui/react/dialog'
-import { type ReactNode, type RefObject, useContext } from 'react'
+import { type ReactNode, type RefObject, useContext, useRef } from 'react'
 import { useUIStore } from '../state/uiStore.ts'
 import { panelId } from '../state/workspaceIds.ts'
 import { WorkspaceTab } from '../state/workspaceTab.ts'
@@ -37,12 +37,16 @@ export function DialogPanel({
   children,
 }: DialogPanelProps) {
   const tabId = useContext(WorkspaceTab)
+  const popup = useRef<HTMLDivElement>(null)
   return (
     <Dialog.Portal>
       <Shade className="z-40 transition-opacity data-ending-style:opacity-0 data-starting-style:opacity-0" />
       <Dialog.Popup
+        ref={popup}
         initialFocus={initialFocus}
-        finalFocus={() => findFocusElsewhere(tabId) ?? finalFocus?.() ?? true}
+        finalFocus={() =>
+          !hasFocusMovedOn(popup.current) && (findFocusElsewhere(tabId) ?? finalFocus?.() ?? true)
+        }
         className={classes(
           'fixed top-1/2 left-1/2 z-40 flex max-h-[calc(100vh-48px)] max-w-[calc(100vw-48px)] -translate-1/2 flex-col',
           'rounded-dialog bg-sheet shadow-dialog outline-none transition-opacity',
@@ -70,6 +74,12 @@ export function DialogPanel({
       </Dialog.Popup>
     </Dialog.Portal>
   )
+}
+
+/** While the dialog fades, somebody may already have gone on to another field. */
+function hasFocusMovedOn(popup: HTMLElement | null): boolean {
+  const { activeElement, body } = document
+  return activeElement !== body && !popup?.contains(activeElement)
 }
 
 /** A dialog that closes because its page has made way for another leaves the focus to that one. */

@@ -66,7 +66,10 @@ test('an administrator sets the agency up', async () => {
   await desktop.closeWindow()
   await desktop.see('还有 2 项内容未保存')
   await desktop.press('前往处理')
-  await expect.poll(() => page.$eval(':focus', (field) => (field as HTMLInputElement).value)).toBe('zhangwei')
+  // A dialog that is still fading could take the focus away again.
+  await page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
+  const readFocused = () => page.$eval(':focus', (field) => (field as HTMLInputElement).value)
+  await expect.poll(readFocused, { timeout: 15_000 }).toBe('zhangwei')
   await desktop.press('继续新建账套')
   await desktop.press('取消')
   await desktop.closeWindow()

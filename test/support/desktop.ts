@@ -68,15 +68,15 @@ export async function startDesktop(appData = createAppData()): Promise<Desktop> 
       .join('\n')
   }
 
-  async function find(
+  async function reach(
     name: string,
     look: (frame: Frame, name: string) => Promise<ElementHandle | null>,
   ): Promise<ElementHandle> {
     for (const frame of await listFrames()) {
       const element = await look(frame, name).catch(() => null)
-      if (await element?.isVisible()) return element!
+      if (element && !(await element.evaluate(isOutOfReach))) return element
     }
-    throw new Error(`“${name}” is not on the screen, which reads:\n${await readScreen()}`)
+    throw new Error(`“${name}” cannot be reached on the screen, which reads:\n${await readScreen()}`)
   }
 
   const findMainPage = async () => {
@@ -87,17 +87,13 @@ export async function startDesktop(appData = createAppData()): Promise<Desktop> 
 
   return {
     async press(name) {
-      const element = await patiently(async () => {
-        const found = await find(name, findByName)
-        if (await found.evaluate(isOutOfReach)) throw new Error(`“${name}” cannot be pressed`)
-        return found
-      })
+      const element = await patiently(() => reach(name, findByName))
       await element.click().catch(() => {
         // The window may close under the click. Whatever else went wrong shows at the next step.
       })
     },
     async type(label, text) {
-      const field = await patiently(() => find(label, findField))
+      const field = await patiently(() => reach(label, findField))
       await field.evaluate((input) => (input as HTMLInputElement).select())
       await (text ? field.type(text) : field.press('Backspace'))
     },
@@ -114,8 +110,13 @@ export async function startDesktop(appData = createAppData()): Promise<Desktop> 
 
 const findByName = (frame: Frame, name: string) => frame.$(`aria/${name}`)
 
-/** Runs in the page: the element is off, or something lies over it. */
-function isOutOfReach(element: Element): boolean {
+/** Runs in the page. Like its user it waits while something moves: a dialog that fades still takes the focus away. */
+async function isOutOfReach(element: Element): Promise<boolean> {
+  const moves = document.getAnimations().filter(({ playState, effect }) => {
+    return playState === 'running' && effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY
+  })
+  await Promise.allSettled(moves.map((move) => move.finished))
+  await new Promise((resolve) => setTimeout(resolve, 50))
   element.scrollIntoView({ block: 'nearest', behavior: 'instant' })
   const { x, y, width, height } = element.getBoundingClientRect()
   const isOff = element.matches(':disabled, [aria-disabled="true"]')
