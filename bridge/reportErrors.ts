@@ -1,16 +1,5 @@
 import type { BridgePort } from '../shared/contracts/bridgePort.ts'
-
-/** An uncaught error of a page, on its way to the error log. */
-export interface RendererErrorReport {
-  type: 'error' | 'unhandledrejection'
-  message?: string
-  stack: string | null
-  filename?: string | null
-  lineno?: number | null
-  colno?: number | null
-  reason?: string
-  href: string
-}
+import type { RendererErrorReport } from '../shared/contracts/rendererErrorReport.ts'
 
 /** Runs in the page: tells the main process of every error that no screen has caught. */
 export function reportErrors(port: BridgePort, messageName: string): void {
