@@ -1,6 +1,9 @@
 import type { Session } from '../browser/browserPipe.ts'
 import { decodeMessage, encodeMessage } from './messageText.ts'
+import { packText, unpackText } from './packedText.ts'
 import { BINDING, type MainMessage, type PageMessage, RECEIVER } from './pageScripts.ts'
+
+const LONGEST_PLAIN_TEXT = 100_000
 
 export interface Frame {
   isMain: boolean
@@ -45,12 +48,20 @@ export function linkPage(session: Session, mainFrameId: string): PageLink {
   })
 
   function sayTo(contextId: number, message: MainMessage): void {
-    const call = {
-      functionDeclaration: `function (text) { globalThis.${RECEIVER}?.(text) }`,
-      arguments: [{ value: encodeMessage(message) }],
-      executionContextId: contextId,
-    }
-    session.send('Runtime.callFunctionOn', call).catch(ignore)
+    const text = encodeMessage(message)
+    const isLong = text.length > LONGEST_PLAIN_TEXT
+    const receive = `globalThis.${RECEIVER}?.`
+    const functionDeclaration = isLong
+      ? `async function (packed) { ${receive}(await (${unpackText})(packed)) }`
+      : `function (text) { ${receive}(text) }`
+    const call = (value: string) =>
+      session.send('Runtime.callFunctionOn', {
+        functionDeclaration,
+        arguments: [{ value }],
+        executionContextId: contextId,
+      })
+    const said = isLong ? packText(text).then(call) : call(text)
+    said.catch(ignore)
   }
 
   return {
