@@ -1,4 +1,4 @@
-import {
+import fs, {
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -8,9 +8,10 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { crashAfterChanges } from '../../test/support/diskCrash.ts'
 import { ensurePrimaryDatabasePath } from './databaseLocation.ts'
 
@@ -36,16 +37,17 @@ function write(path: string, text: string, changedAt = 1000): void {
 function writeOlderDatabases(changes: { user: number; install: number }): void {
   write(join(userDataPath, NAME), 'of the user', 500)
   write(join(userDataPath, `${NAME}-wal`), 'log of the user', changes.user)
+  write(join(userDataPath, `${NAME}-journal`), 'what takes back half a change', 500)
   write(join(root, 'install', 'data', NAME), 'of the installation', changes.install)
 }
 
 test.each([
-  [{ user: 2000, install: 1000 }, 'of the user', ['', '-wal']],
-  [{ user: 1000, install: 1000 }, 'of the user', ['', '-wal']],
+  [{ user: 2000, install: 1000 }, 'of the user', ['', '-wal', '-journal']],
+  [{ user: 1000, install: 1000 }, 'of the user', ['', '-wal', '-journal']],
   [{ user: 1000, install: 2000 }, 'of the installation', ['']],
 ])('of older databases changed at %j the newest is copied in', (changes, content, members) => {
   writeOlderDatabases(changes)
-  write(`${target()}-wal`, 'left over')
+  for (const suffix of ['-wal', '-journal']) write(target() + suffix, 'left over')
   const location = ensurePrimaryDatabasePath(options)
   expect(location).toEqual({
     targetPath: target(),
@@ -55,9 +57,11 @@ test.each([
     migratedFiles: members.map((suffix) => target() + suffix),
   })
   expect(readFileSync(target(), 'utf8')).toBe(content)
-  expect(readdirSync(join(userDataPath, 'data')).filter((name) => !name.endsWith('.sqlite'))).toEqual(
-    members.map((suffix) => NAME + suffix),
-  )
+  expect(
+    readdirSync(join(userDataPath, 'data'))
+      .filter((name) => !name.endsWith('.sqlite'))
+      .sort(),
+  ).toEqual(members.map((suffix) => NAME + suffix).sort())
   expect(ensurePrimaryDatabasePath(options)).toMatchObject({ legacyPath: null, migrated: false })
 })
 
@@ -70,6 +74,22 @@ test('a kill while an older database is copied in leaves no half of it', () => {
     const files = [target(), `${target()}-wal`].map((path) => readFileSync(path, 'utf8'))
     expect(files, `after ${changes} changes`).toEqual(['of the user', 'log of the user'])
   }
+})
+
+test('a database that the older version still writes to is not copied in', () => {
+  writeOlderDatabases({ user: 2000, install: 1000 })
+  const copy = fs.copyFileSync
+  onTestFinished(() => {
+    fs.copyFileSync = copy
+    syncBuiltinESMExports()
+  })
+  fs.copyFileSync = (from, to) => {
+    copy(from, to)
+    write(join(userDataPath, NAME), 'of the user, one voucher later', 3000)
+  }
+  syncBuiltinESMExports()
+  expect(() => ensurePrimaryDatabasePath(options)).toThrow('原数据库正在被使用')
+  expect(fs.existsSync(target())).toBe(false)
 })
 
 test('a development run has its own place and looks at no other', () => {

@@ -52,6 +52,8 @@ function restoreFiles(recovery: string, databasePath: string, journal: DatabaseS
     const copy = lstatSync(join(recovery, `${member}.original`), { throwIfNoEntry: false })
     if (journal.original[member] && !copy?.isFile()) throw new Error(`恢复点文件缺失：${member}`)
   }
+  // On a full disk its room is needed for the files from before.
+  rmSync(join(recovery, 'prepared.db'), { force: true })
   for (const member of MEMBERS) {
     const path = databasePath + MEMBER_SUFFIXES[member]
     if (journal.original[member]) {

@@ -1,10 +1,11 @@
-import { closeSync, copyFileSync, fsyncSync, openSync, writeSync } from 'node:fs'
+import { closeSync, copyFileSync, fsyncSync, openSync, writeFileSync } from 'node:fs'
 
 /** Creates the file, which must not exist yet, and returns once its text is on the disk. */
 export function writeDurable(filePath: string, text: string, mode = 0o666): void {
   const file = openSync(filePath, 'wx', mode)
   try {
-    writeSync(file, text)
+    // Goes on after a partial write, which a nearly full disk allows.
+    writeFileSync(file, text)
     fsyncSync(file)
   } finally {
     closeSync(file)
