@@ -1,10 +1,10 @@
 import { dirname, extname } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
+import { findSystemSetting, writeSystemSetting } from '../settings/systemSettings.ts'
 
 /** The folder that was last used for a kind of export or import, null when none is stored. */
 export function getPathPreference(db: DatabaseSync, key: string): string | null {
-  const row = db.prepare('SELECT value FROM system_settings WHERE key = ?').get(key)
-  return row ? (row.value as string) : null
+  return findSystemSetting(db, key) ?? null
 }
 
 /** The first folder that is stored under one of the keys. */
@@ -18,9 +18,5 @@ export function getPathPreferenceWithFallback(db: DatabaseSync, keys: readonly s
 
 /** Remembers the folder of a chosen file, or a chosen folder itself. A name with an extension is a file's. */
 export function rememberPathPreference(db: DatabaseSync, key: string, targetPath: string): void {
-  const folder = extname(targetPath) ? dirname(targetPath) : targetPath
-  db.prepare(
-    `INSERT INTO system_settings (key, value, updated_at) VALUES (?, ?, datetime('now'))
-     ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`,
-  ).run(key, folder)
+  writeSystemSetting(db, key, extname(targetPath) ? dirname(targetPath) : targetPath)
 }
