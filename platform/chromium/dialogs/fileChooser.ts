@@ -143,6 +143,8 @@ function isParent(target: Target): boolean {
 function targetPath(folder: string, target: Target): string {
   if ('name' in target) return join(folder, target.name)
   const text = target.text.trim().replace(/^(["'])(.*)\1$/, '$2')
+  // A drive alone would mean the folder that this process last used on it.
+  if (process.platform === 'win32' && /^[a-z]:$/i.test(text)) return `${text}\\`
   return resolve(folder, /^~(?=$|[\\/])/.test(text) ? join(homedir(), text.slice(1)) : text)
 }
 

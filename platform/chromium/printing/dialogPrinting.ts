@@ -10,7 +10,7 @@ import { printRules, withPrintRules } from './printRules.ts'
 export async function printWithDialog(
   session: Session,
   options: PrintOptions,
-  jobCount: number,
+  latestJob: number,
 ): Promise<PrintAnswer> {
   const isDrawn = await withPrintRules(session, printRules(options), async () => {
     const expression = `(${askToPrint})()`
@@ -21,7 +21,7 @@ export async function printWithDialog(
     })
     return result.value as boolean
   })
-  const isPrinted = await whenJobArrives(jobCount, isDrawn ? 60_000 : 2000)
+  const isPrinted = await whenJobArrives(latestJob, isDrawn ? 60_000 : 3000)
   return isPrinted ? { success: true } : { success: false, reason: '打印已取消' }
 }
 

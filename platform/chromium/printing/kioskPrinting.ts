@@ -12,7 +12,7 @@ export async function printInOwnBrowser(
   engine: Pick<Engine, 'startBrowser'>,
   session: Session,
   options: PrintOptions,
-  jobCount: number,
+  latestJob: number,
 ): Promise<PrintAnswer> {
   const expression = `(${copyPage})(${JSON.stringify(printRules(options))})`
   const { result } = await session.send('Runtime.evaluate', { expression })
@@ -27,7 +27,7 @@ export async function printInOwnBrowser(
     const { frameTree } = await page.session.send('Page.getFrameTree')
     await page.session.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html: result.value })
     await page.session.send('Runtime.evaluate', { expression: 'setTimeout(() => print())' })
-    const isPrinted = await whenJobArrives(jobCount, 60_000)
+    const isPrinted = await whenJobArrives(latestJob, 60_000)
     return isPrinted ? { success: true } : { success: false, reason: '打印机没有收到任务' }
   } finally {
     await browser.close()

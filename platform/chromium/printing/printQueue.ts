@@ -4,31 +4,33 @@ import { promisify } from 'node:util'
 
 export interface PrintQueue {
   printers: string[]
-  /** All jobs that the printers have taken so far, the finished ones too. */
-  jobCount: number
+  /** Grows with every job that a printer takes, whatever becomes of the job. */
+  latestJob: number
 }
 
 /** Looks at the system's printers: the browser doesn't tell whether a job has reached one. */
 export async function readPrintQueue(): Promise<PrintQueue> {
   if (process.platform === 'win32') {
-    const [jobCount, ...printers] = await listLines('powershell.exe', [
+    const [latestJob, ...printers] = await listLines('powershell.exe', [
       '-NoProfile',
       '-Command',
       WINDOWS_QUEUE,
     ])
-    return { printers, jobCount: Number(jobCount) }
+    return { printers, latestJob: Number(latestJob) }
   }
   const [printers, jobs] = await Promise.all([
     listLines('lpstat', ['-e']),
     listLines('lpstat', ['-W', 'all', '-o']),
   ])
-  return { printers, jobCount: jobs.length }
+  // Old jobs are forgotten, so their number tells nothing. A line begins with the printer's name and the job's number.
+  const numbers = jobs.map((job) => Number(/^\S*-(\d+)\s/.exec(job)?.[1] ?? 0))
+  return { printers, latestJob: numbers.reduce((latest, one) => Math.max(latest, one), 0) }
 }
 
 const WINDOWS_QUEUE = `
   [Console]::OutputEncoding = [Text.Encoding]::UTF8
   $total = Get-CimInstance Win32_PerfRawData_Spooler_PrintQueue -Filter "Name='_Total'"
-  $total.Jobs + $total.TotalJobsPrinted
+  [int]($total.Jobs + $total.TotalJobsPrinted)
   (Get-CimInstance Win32_Printer).Name`
 
 /** A system without a printing service has no printers. */
@@ -43,11 +45,11 @@ async function listLines(program: string, args: string[]): Promise<string[]> {
     .filter((line) => line !== '')
 }
 
-/** Waits for a job to reach a printer's queue that held `jobCount` before. */
-export async function whenJobArrives(jobCount: number, waitMs: number): Promise<boolean> {
+/** Waits for a job that comes after this one. */
+export async function whenJobArrives(latestJob: number, waitMs: number): Promise<boolean> {
   const latest = Date.now() + waitMs
   do {
-    if ((await readPrintQueue()).jobCount > jobCount) return true
+    if ((await readPrintQueue()).latestJob > latestJob) return true
     await wait(150)
   } while (Date.now() < latest)
   return false

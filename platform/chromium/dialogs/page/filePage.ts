@@ -97,7 +97,8 @@ export function showFilePage(kit: PageKit, job: FileJob, createFileList: CreateF
     field.setAttribute('aria-activedescendant', row ? `row-${list.activeIndex()}` : '')
     if (mode === 'save') confirm.textContent = row?.isFolder ? '打开' : confirmLabel
     if (mode === 'folder') {
-      const name = row?.name ?? listing.path.split(/[\\/]/).findLast((part) => part !== '') ?? listing.path
+      const current = listing.path.split(/[\\/]/).findLast((part) => part !== '') ?? listing.path
+      const name = row?.name ?? (typed.trim() === '' ? current : typed.trim())
       confirm.textContent = `${confirmLabel}“${name}”`
     }
   }

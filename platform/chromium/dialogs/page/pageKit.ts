@@ -52,7 +52,7 @@ export function createPageKit(panel: PanelLink, iconShapes: Record<string, strin
     return element
   }
 
-  /** The buttons that Tab and the arrows walk through: those of the innermost open question. */
+  /** What Tab or the arrows walk through: it lies in the innermost open question. */
   function listStops(selector: string): HTMLElement[] {
     const scope = document.querySelector('dialog[open]') ?? document.body
     return [...scope.querySelectorAll<HTMLElement>(selector)].filter(
