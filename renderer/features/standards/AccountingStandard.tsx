@@ -74,8 +74,8 @@ export function AccountingStandard() {
               summary={summaries.value.find((summary) => summary.standardType === standardType)}
               template={topLevel.value[standardType]}
               isCurrent={standardType === currentType}
-              canApply={ledger !== null && standardType !== currentType}
-              isApplying={standardType === applying}
+              hasLedger={ledger !== null}
+              applying={applying}
               onApply={() => applyTemplate(standardType)}
               onMaintain={() => subjectEditor.openTemplateDialog(standardType)}
             />

@@ -1,27 +1,24 @@
-import { useCallback, useMemo, useRef } from 'react'
-import { flushSync } from 'react-dom'
+import { useMemo, useRef } from 'react'
 import type { StandardType } from '../../../shared/accountingStandards.ts'
 import type {
   IndependentCustomSubjectTemplate,
-  SubjectTemplateEntry,
   TopLevelSubjectReference,
 } from '../../../shared/contracts/subjectTemplates.ts'
 import { compareByCode, listCarryForwardTargets } from '../../../shared/subjectTemplateRules.ts'
 import { useUnsaved } from '../../state/editNotices.ts'
-import { Field, formatTime, type Message, TextArea, TextInput } from '../../ui/index.ts'
+import { Field, formatTime, type Message, TextArea, TextInput, useLate } from '../../ui/index.ts'
 import {
   buildPayload,
   type CustomTemplateContent,
-  type CustomTemplateDraft,
   createEditableRow,
   isDraftChanged,
   openDraft,
 } from './customTemplateDraft.ts'
 import { EditorDialog } from './EditorDialog.tsx'
-import { TemplateGrid, type TemplateGridHandle } from './TemplateGrid.tsx'
-import { updateRow } from './templateRows.ts'
-import type { CustomTemplateAction } from './useCustomTemplateEditor.ts'
+import { TemplateGrid } from './TemplateGrid.tsx'
 import { useDraft } from './useDraft.ts'
+import type { EditorAction } from './useEditor.ts'
+import { useRowEditing } from './useRowEditing.ts'
 
 export interface CustomTemplateDialogProps {
   open: boolean
@@ -31,7 +28,7 @@ export interface CustomTemplateDialogProps {
   referenceSubjects: readonly TopLevelSubjectReference[]
   isReady: boolean
   isAdmin: boolean
-  busyAction: CustomTemplateAction | null
+  busyAction: EditorAction | null
   message: Message | null
   onOpenChange: (isOpen: boolean) => void
   onDownloadTemplate: () => void
@@ -60,44 +57,24 @@ export function AccountingStandardCustomTemplateDialog({
 }: CustomTemplateDialogProps) {
   const baseStandardType = template?.baseStandardType ?? defaultBaseStandardType
   const nameField = useRef<HTMLInputElement>(null)
-  const grid = useRef<TemplateGridHandle>(null)
-  const [{ loaded, draft }, setState] = useDraft([template, baseStandardType], () => {
+  const [{ loaded, ...draft }, setDraft] = useDraft([template, baseStandardType], () => {
     const loaded = openDraft(template)
-    return { loaded, draft: loaded }
+    return { ...loaded, loaded }
   })
   const { name, description, rows } = draft
-  const setDraft = useCallback(
-    (change: (draft: CustomTemplateDraft) => Partial<CustomTemplateDraft>) =>
-      setState((last) => ({ ...last, draft: { ...last.draft, ...change(last.draft) } })),
-    [setState],
-  )
+  const { grid, changeRow, removeRow, addRow } = useRowEditing(setDraft, createEditableRow, baseStandardType)
 
   const groups = useMemo(() => [{ ...OWN_GROUP, rows: rows.toSorted(compareByCode) }], [rows])
   const targets = useMemo(
     () => listCarryForwardTargets(baseStandardType, referenceSubjects),
     [baseStandardType, referenceSubjects],
   )
-  const isDirty = useMemo(() => isDraftChanged(draft, loaded), [draft, loaded])
   const isSaving = busyAction !== null && busyAction !== 'download'
-  useUnsaved('会计准则 · 自定义模板', open && isDirty, isSaving)
-
-  const changeRow = useCallback(
-    (localId: string, changes: Partial<SubjectTemplateEntry>) =>
-      setDraft((last) => ({ rows: updateRow(last.rows, localId, changes, baseStandardType) })),
-    [setDraft, baseStandardType],
-  )
-  const removeRow = useCallback(
-    (localId: string) => setDraft((last) => ({ rows: last.rows.filter((row) => row.localId !== localId) })),
-    [setDraft],
-  )
-
-  function addRow() {
-    const row = createEditableRow()
-    flushSync(() => setDraft((last) => ({ rows: [...last.rows, row] })))
-    grid.current?.enter(row.localId)
-  }
+  useUnsaved('会计准则 · 自定义模板', open && isDraftChanged(draft, loaded), isSaving)
 
   const isLocked = !isAdmin || !isReady || busyAction !== null
+  // Quick work leaves no flicker in the fields.
+  const isSlow = useLate(isLocked)
   return (
     <EditorDialog
       open={open}
@@ -127,18 +104,18 @@ export function AccountingStandardCustomTemplateDialog({
           <TextInput
             ref={nameField}
             placeholder="请输入模板名称"
-            disabled={isLocked}
+            disabled={!isAdmin || isSlow}
             value={name}
-            onValueChange={(text) => setDraft(() => ({ name: text }))}
+            onValueChange={(text) => setDraft((last) => ({ ...last, name: text }))}
           />
         </Field>
         <Field label="模板说明" className="flex-1">
           <TextArea
             rows={2}
             placeholder="请输入模板说明，例如适用行业、使用边界、命名规则"
-            disabled={isLocked}
+            disabled={!isAdmin || isSlow}
             value={description}
-            onValueChange={(text) => setDraft(() => ({ description: text }))}
+            onValueChange={(text) => setDraft((last) => ({ ...last, description: text }))}
           />
         </Field>
       </div>

@@ -1,5 +1,4 @@
-import { useCallback, useMemo, useRef } from 'react'
-import { flushSync } from 'react-dom'
+import { useMemo } from 'react'
 import type { StandardType } from '../../../shared/accountingStandards.ts'
 import type {
   CustomTopLevelSubjectTemplate,
@@ -19,10 +18,11 @@ import {
   listTargets,
   splitRows,
 } from './subjectTemplateDraft.ts'
-import { TemplateGrid, type TemplateGridHandle } from './TemplateGrid.tsx'
-import { toEntries, updateRow } from './templateRows.ts'
+import { TemplateGrid } from './TemplateGrid.tsx'
+import { toEntries } from './templateRows.ts'
 import { useDraft } from './useDraft.ts'
-import type { SubjectTemplateAction } from './useSubjectTemplateEditor.ts'
+import type { EditorAction } from './useEditor.ts'
+import { useRowEditing } from './useRowEditing.ts'
 
 export interface SubjectTemplateDialogProps {
   open: boolean
@@ -33,7 +33,7 @@ export interface SubjectTemplateDialogProps {
   referenceSubjects: readonly TopLevelSubjectReference[]
   isReady: boolean
   isAdmin: boolean
-  busyAction: SubjectTemplateAction | null
+  busyAction: EditorAction | null
   message: Message | null
   onOpenChange: (isOpen: boolean) => void
   onDownloadTemplate: () => void
@@ -67,11 +67,11 @@ export function AccountingStandardSubjectTemplateDialog({
   onSaveTemplate,
 }: SubjectTemplateDialogProps) {
   const standardType = givenStandardType ?? 'enterprise'
-  const grid = useRef<TemplateGridHandle>(null)
   const [{ initialRows, rows }, setDraft] = useDraft([standardType, template, referenceSubjects], () => {
     const initialRows = buildInitialTemplateRows(standardType, template?.entries ?? [], referenceSubjects)
     return { initialRows, rows: initialRows }
   })
+  const { grid, changeRow, removeRow, addRow } = useRowEditing(setDraft, createEditableRow, standardType)
 
   const orderedRows = useMemo(() => rows.toSorted(compareByCode), [rows])
   const changes = useMemo(() => listChanges(initialRows, orderedRows), [initialRows, orderedRows])
@@ -87,23 +87,6 @@ export function AccountingStandardSubjectTemplateDialog({
   const isDirty = open && (changes.length > 0 || rows.length !== initialRows.length)
   const isSaving = busyAction !== null && busyAction !== 'download'
   useUnsaved(`会计准则 · ${standardLabel}一级科目模板`, isDirty, isSaving)
-
-  const updateDraftRow = useCallback(
-    (localId: string, changes: Partial<SubjectTemplateEntry>) =>
-      setDraft((draft) => ({ ...draft, rows: updateRow(draft.rows, localId, changes, standardType) })),
-    [setDraft, standardType],
-  )
-  const removeRow = useCallback(
-    (localId: string) =>
-      setDraft((draft) => ({ ...draft, rows: draft.rows.filter((row) => row.localId !== localId) })),
-    [setDraft],
-  )
-
-  function addRow() {
-    const row = createEditableRow()
-    flushSync(() => setDraft((draft) => ({ ...draft, rows: [...draft.rows, row] })))
-    grid.current?.enter(row.localId)
-  }
 
   return (
     <EditorDialog
@@ -123,7 +106,7 @@ export function AccountingStandardSubjectTemplateDialog({
       onSave={() => onSaveTemplate(toEntries(rows))}
       onClear={onClearTemplate}
     >
-      <div className="flex h-[116px] shrink-0 gap-4">
+      <div className="flex h-[120px] shrink-0 gap-3">
         <TemplateFacts template={template} isAdmin={isAdmin} />
         <ChangeList changes={changes} />
       </div>
@@ -134,7 +117,7 @@ export function AccountingStandardSubjectTemplateDialog({
         targets={targets}
         isAdmin={isAdmin}
         isLocked={!isAdmin || !isReady || busyAction !== null}
-        onChange={updateDraftRow}
+        onChange={changeRow}
         onRemove={removeRow}
       />
     </EditorDialog>
@@ -149,12 +132,14 @@ const CURRENT_GROUP = {
 
 function TemplateFacts({ template, isAdmin }: Pick<SubjectTemplateDialogProps, 'template' | 'isAdmin'>) {
   return (
-    <section className="flex shrink-0 gap-6 rounded-panel border border-line bg-ground px-4 py-2.5">
-      <div className="flex flex-col gap-1">
+    <section className="flex shrink-0 gap-4 rounded-panel border border-line bg-ground px-3 py-2.5">
+      <div>
         <p>模板名称：{template?.templateName ?? '-'}</p>
         <p>最近导入：{template?.updatedAt ? formatTime(template.updatedAt) : '尚未导入'}</p>
         <p>当前条目数：{template?.entryCount ?? 0}</p>
-        {!isAdmin && <p className="text-note text-waiting">模板一级科目维护仅允许 admin 账号执行。</p>}
+        {!isAdmin && (
+          <p className="w-0 min-w-full text-note text-waiting">模板一级科目维护仅允许 admin 账号执行。</p>
+        )}
       </div>
       <div className="text-note text-muted">
         <h3 className="font-semibold">维护要点</h3>

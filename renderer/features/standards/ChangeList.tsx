@@ -4,11 +4,11 @@ import type { TemplateChange } from './subjectTemplateDraft.ts'
 export function ChangeList({ changes }: { changes: readonly TemplateChange[] }) {
   return (
     <section className="flex min-w-0 flex-1 flex-col rounded-panel border border-line py-2.5">
-      <header className="px-4">
+      <header className="px-3">
         <h3 className="font-semibold">手动维护记录</h3>
         <p className="text-note text-muted">这里显示当前待保存的新增、修改、删除记录。</p>
       </header>
-      <ul className="min-h-0 flex-1 overflow-y-auto px-4">
+      <ul className="min-h-0 flex-1 overflow-y-auto px-3">
         {changes.length === 0 && <li className="pt-1 text-faint">当前没有待保存的维护记录。</li>}
         {changes.map((change, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two rows may share a code

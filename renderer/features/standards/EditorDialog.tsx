@@ -1,17 +1,7 @@
-import { Download, FileUp, type LucideIcon, Plus, Save } from 'lucide-react'
+import { Download, FileUp, Plus, Save } from 'lucide-react'
 import type { ReactNode, RefObject } from 'react'
-import {
-  Button,
-  type ButtonKind,
-  DialogPanel,
-  type Message,
-  MessageLine,
-  Root,
-  Toolbar,
-  useLate,
-} from '../../ui/index.ts'
-
-export type EditorAction = 'download' | 'import' | 'save' | 'clear' | 'delete'
+import { Button, DialogPanel, type Message, MessageLine, Root, Toolbar, useLate } from '../../ui/index.ts'
+import type { EditorAction } from './useEditor.ts'
 
 export interface EditorDialogProps {
   open: boolean
@@ -36,16 +26,10 @@ export interface EditorDialogProps {
   children: ReactNode
 }
 
-interface Command {
-  text: string
-  icon?: LucideIcon
-  kind?: ButtonKind
-  busyText?: string
-  disabled?: boolean
-  onPress?: () => void
+const NOT_READY: Message = {
+  tone: 'waiting',
+  text: '模板尚未加载，暂不能修改；如长时间未加载，请关闭后点击“刷新模板”',
 }
-
-const NOT_READY: Message = { tone: 'waiting', text: '模板尚未加载，请关闭后点击“刷新模板”' }
 
 /** What both template editors have in common: the commands, and below the fields how the last one ended. */
 export function EditorDialog({
@@ -71,19 +55,10 @@ export function EditorDialog({
   const isBusy = useLate(busyAction !== null)
   const isWaiting = useLate(!isReady)
 
-  const command = (action: EditorAction | null, { text, disabled, onPress, ...look }: Command) => {
-    const isRunning = action !== null && action === busyAction
-    return (
-      <Button
-        {...look}
-        disabled={!isAdmin || !isReady || disabled || (isBusy && !isRunning)}
-        busy={isRunning}
-        onClick={onPress}
-      >
-        {text}
-      </Button>
-    )
-  }
+  const control = (action?: EditorAction, isPossible = true) => ({
+    busy: action !== undefined && action === busyAction,
+    disabled: !isPossible || !isAdmin || !isReady || (isBusy && action !== busyAction),
+  })
   const close = (
     <Button disabled={isBusy} onClick={() => onOpenChange(false)}>
       关闭
@@ -108,35 +83,26 @@ export function EditorDialog({
         }
       >
         <Toolbar>
-          {command('download', {
-            text: '模板下载',
-            icon: Download,
-            busyText: '生成中...',
-            onPress: onDownload,
-          })}
-          {command('import', { text: '批量导入', icon: FileUp, busyText: '导入中...', onPress: onImport })}
-          {command(null, { text: '新增科目', icon: Plus, onPress: onAddRow })}
-          {command('save', {
-            text: saveText,
-            icon: Save,
-            kind: 'primary',
-            busyText: '保存中...',
-            onPress: onSave,
-          })}
-          {command('clear', {
-            text: '清空模板',
-            kind: 'dangerPlain',
-            busyText: '清空中...',
-            disabled: !canClear,
-            onPress: onClear,
-          })}
-          {onDelete &&
-            command('delete', {
-              text: '删除模板',
-              kind: 'dangerPlain',
-              busyText: '删除中...',
-              onPress: onDelete,
-            })}
+          <Button {...control('download')} icon={Download} busyText="生成中..." onClick={onDownload}>
+            模板下载
+          </Button>
+          <Button {...control('import')} icon={FileUp} busyText="导入中..." onClick={onImport}>
+            批量导入
+          </Button>
+          <Button {...control()} icon={Plus} onClick={onAddRow}>
+            新增科目
+          </Button>
+          <Button {...control('save')} kind="primary" icon={Save} busyText="保存中..." onClick={onSave}>
+            {saveText}
+          </Button>
+          <Button {...control('clear', canClear)} kind="dangerPlain" busyText="清空中..." onClick={onClear}>
+            清空模板
+          </Button>
+          {onDelete && (
+            <Button {...control('delete')} kind="dangerPlain" busyText="删除中..." onClick={onDelete}>
+              删除模板
+            </Button>
+          )}
           {close}
         </Toolbar>
         {children}

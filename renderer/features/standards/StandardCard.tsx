@@ -11,8 +11,9 @@ export interface StandardCardProps {
   summary: StandardTemplateSummary | undefined
   template: CustomTopLevelSubjectTemplate
   isCurrent: boolean
-  canApply: boolean
-  isApplying: boolean
+  hasLedger: boolean
+  /** The standard to which a ledger is being moved. */
+  applying: StandardType | null
   onApply: () => void
   onMaintain: () => void
 }
@@ -23,12 +24,13 @@ export function StandardCard({
   summary,
   template,
   isCurrent,
-  canApply,
-  isApplying,
+  hasLedger,
+  applying,
   onApply,
   onMaintain,
 }: StandardCardProps) {
   const { updatedAt, entryCount } = template
+  const isApplying = applying === standardType
   const figures = [
     ['系统科目总数', summary?.subjectCount ?? '-'],
     ['系统一级科目数', summary?.topLevelCount ?? '-'],
@@ -63,7 +65,12 @@ export function StandardCard({
         )}
       </ul>
       <div className="mt-auto flex gap-2">
-        <Button disabled={!canApply} busy={isApplying} busyText="应用中..." onClick={onApply}>
+        <Button
+          disabled={!hasLedger || isCurrent || (applying !== null && !isApplying)}
+          busy={isApplying}
+          busyText="应用中..."
+          onClick={onApply}
+        >
           {isCurrent ? '当前已应用' : '应用此模板'}
         </Button>
         <Button onClick={onMaintain}>模板维护</Button>

@@ -106,7 +106,7 @@ export const TemplateLine = memo(function TemplateLine({
       <CellSelect
         {...describe('结转目标')}
         disabled={isLocked || !needsTarget}
-        className={classes(CELL, !needsTarget && 'text-faint')}
+        className={classes(CELL, needsTarget ? !row.carryForwardTargetCode && 'text-bad' : 'text-faint')}
         options={needsTarget ? targetOptions : NO_TARGET}
         value={row.carryForwardTargetCode ?? ''}
         onValueChange={(code) => change({ carryForwardTargetCode: code || null })}
@@ -130,14 +130,16 @@ export const TemplateLine = memo(function TemplateLine({
           删除
         </button>
       ) : (
-        <span className="text-center text-muted">{row.balanceDirection === 1 ? '借' : '贷'}</span>
+        <span className="h-full text-center leading-8 text-muted">
+          {row.balanceDirection === 1 ? '借' : '贷'}
+        </span>
       )}
     </div>
   )
 })
 
 const CELL =
-  'h-full w-full min-w-0 bg-transparent px-2 text-left outline-none focus-visible:bg-sheet ' +
+  'h-full w-full min-w-0 bg-transparent px-2 text-left text-ellipsis outline-none focus-visible:bg-sheet ' +
   'focus-visible:shadow-[inset_0_0_0_2px_var(--color-accent)] open:shadow-[inset_0_0_0_2px_var(--color-accent)] ' +
   // The line under the pointer shows where there is a choice.
   '[&::picker-icon]:opacity-0 group-hover:enabled:[&::picker-icon]:opacity-100 focus-visible:[&::picker-icon]:opacity-100'

@@ -27,7 +27,11 @@ export function openDraft(template: IndependentCustomSubjectTemplate | undefined
 
 /** A row that was removed and typed again is a change: it is another row. */
 export function isDraftChanged(draft: CustomTemplateDraft, loaded: CustomTemplateDraft): boolean {
-  return JSON.stringify(draft) !== JSON.stringify(loaded)
+  return (
+    draft.name !== loaded.name ||
+    draft.description !== loaded.description ||
+    JSON.stringify(draft.rows) !== JSON.stringify(loaded.rows)
+  )
 }
 
 export function buildPayload(

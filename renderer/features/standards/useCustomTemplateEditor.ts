@@ -8,8 +8,6 @@ import { mergeSubjectTemplateEntries } from './templateRows.ts'
 import { readReply, useEditor } from './useEditor.ts'
 import type { Templates } from './useTemplates.ts'
 
-export type CustomTemplateAction = 'download' | 'import' | 'clear' | 'delete' | 'save'
-
 interface CustomTemplateEditor {
   /** Opens a new template. */
   openCustomTemplateDialog: (baseStandardType: StandardType) => void
@@ -23,7 +21,7 @@ export function useCustomTemplateEditor(
   canManageTemplate: boolean,
   onDeleted: (text: string) => void,
 ): CustomTemplateEditor {
-  const editor = useEditor<CustomTemplateAction>()
+  const editor = useEditor()
   const [editedId, setEditedId] = useState<string | null>(null)
   const [defaultBaseStandardType, setDefaultBaseStandardType] = useState<StandardType>('enterprise')
   const template = independent.value.find(({ id }) => id === editedId)

@@ -3,9 +3,11 @@ import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import { failureText } from '../../state/failureText.ts'
 import type { Message } from '../../ui/index.ts'
 
-export interface Editor<Action extends string> {
+export type EditorAction = 'download' | 'import' | 'save' | 'clear' | 'delete'
+
+export interface Editor {
   isOpen: boolean
-  busyAction: Action | null
+  busyAction: EditorAction | null
   message: Message | null
   open: () => void
   close: () => void
@@ -13,13 +15,13 @@ export interface Editor<Action extends string> {
   changeOpen: (isOpen: boolean) => void
   refuse: (text: string) => void
   /** Carries out one action and tells how it went. `work` answers what to say, or null when the user has left it. */
-  run: (action: Action, failure: string, work: () => Promise<string | null>) => Promise<void>
+  run: (action: EditorAction, failure: string, work: () => Promise<string | null>) => Promise<void>
 }
 
 /** A template dialog as its page sees it: one action at a time, one message about the last of them. */
-export function useEditor<Action extends string>(): Editor<Action> {
+export function useEditor(): Editor {
   const [isOpen, setOpen] = useState(false)
-  const [busyAction, setBusyAction] = useState<Action | null>(null)
+  const [busyAction, setBusyAction] = useState<EditorAction | null>(null)
   const [message, setMessage] = useState<Message | null>(null)
 
   function change(isWanted: boolean) {
@@ -36,7 +38,9 @@ export function useEditor<Action extends string>(): Editor<Action> {
     message,
     open: () => change(true),
     close: () => change(false),
-    changeOpen: (isWanted) => busyAction || change(isWanted),
+    changeOpen(isWanted) {
+      if (!busyAction) change(isWanted)
+    },
     refuse,
     async run(action, failure, work) {
       if (busyAction) return

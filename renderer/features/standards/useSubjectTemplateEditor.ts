@@ -12,8 +12,6 @@ import { mergeSubjectTemplateEntries } from './templateRows.ts'
 import { readReply, useEditor } from './useEditor.ts'
 import type { Templates } from './useTemplates.ts'
 
-export type SubjectTemplateAction = 'download' | 'import' | 'clear' | 'save'
-
 const NO_SUBJECTS: TopLevelSubjectReference[] = []
 
 interface SubjectTemplateEditor {
@@ -26,7 +24,7 @@ export function useSubjectTemplateEditor(
   { topLevel, references, isRefreshing }: Templates,
   canManageTemplate: boolean,
 ): SubjectTemplateEditor {
-  const editor = useEditor<SubjectTemplateAction>()
+  const editor = useEditor()
   const [standardType, setStandardType] = useState<StandardType | null>(null)
   const template = standardType && topLevel.value[standardType]
 
