@@ -205,19 +205,28 @@ test('the opening balances follow a start that moves back', async () => {
   const openings = () =>
     list('SELECT period, subject_code, debit_amount, credit_amount FROM initial_balances ORDER BY 1, 2')
   db.exec(`INSERT INTO initial_balances (ledger_id, period, subject_code, debit_amount, credit_amount) VALUES
-    (${id}, '2024-04', '1001', 500, 0), (${id}, '2024-04', '2202', 200, 700), (${id}, '2025-01', '1001', 900, 0)`)
+    (${id}, '2024-04', '1001', 500, 0), (${id}, '2024-04', '2202', 200, 700), (${id}, '2025-01', '1001', 900, 0),
+    (${id}, '2024-04', '224101', 0, 80)`)
 
   await move('2024-02')
-  expect(openings()).toEqual(['2024-02 1001 500 0', '2024-02 2202 200 700', '2025-01 1001 900 0'])
+  expect(openings()).toEqual([
+    '2024-02 1001 500 0',
+    '2024-02 2202 200 700',
+    '2024-02 224101 0 80',
+    '2025-01 1001 900 0',
+  ])
 
   await move('2022-11')
   expect(openings()).toEqual([
     '2022-11 1001 500 0',
     '2022-11 2202 200 700',
+    '2022-11 224101 0 80',
     '2023-01 1001 500 0',
     '2023-01 2202 0 500',
+    '2023-01 224101 0 80',
     '2024-01 1001 500 0',
     '2024-01 2202 0 500',
+    '2024-01 224101 0 80',
     '2025-01 1001 900 0',
   ])
   await move('2024-06')

@@ -26,15 +26,13 @@ function moveStartBack(
     ledgerId,
     from,
   )
-  // As a closing carries them: for the subjects of the chart, each on one side.
+  // As a closing carries them, each on one side. Balances may have been brought in before their subjects: those too.
   db.prepare(
     `INSERT OR IGNORE INTO initial_balances (ledger_id, period, subject_code, debit_amount, credit_amount)
-     SELECT opening.ledger_id, january.value, subject_code,
+     SELECT ledger_id, january.value, subject_code,
        MAX(debit_amount - credit_amount, 0), MAX(credit_amount - debit_amount, 0)
-     FROM json_each(:januaries) january
-     JOIN initial_balances opening ON opening.ledger_id = :ledgerId AND opening.period = :start
-     JOIN subjects ON subjects.ledger_id = opening.ledger_id AND subjects.code = opening.subject_code
-     WHERE debit_amount <> credit_amount`,
+     FROM json_each(:januaries) january JOIN initial_balances
+     WHERE ledger_id = :ledgerId AND period = :start AND debit_amount <> credit_amount`,
   ).run({ januaries: JSON.stringify(listLaterJanuaries(to, from)), ledgerId, start: to })
 }
 
