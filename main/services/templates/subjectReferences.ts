@@ -18,6 +18,14 @@ export function getStandardTopLevelSubjectReferences(standardType: StandardType)
     .sort(compareByCode)
 }
 
-export function getCarryForwardTargetReferences(standardType: StandardType): TopLevelSubjectReference[] {
-  return listCarryForwardTargets(standardType, getStandardTopLevelSubjectReferences(standardType))
+/** Found once: every entry of every template looks its target up here. */
+const CARRY_FORWARD_TARGETS: Record<StandardType, readonly TopLevelSubjectReference[]> = {
+  enterprise: listCarryForwardTargets('enterprise', getStandardTopLevelSubjectReferences('enterprise')),
+  npo: listCarryForwardTargets('npo', getStandardTopLevelSubjectReferences('npo')),
+}
+
+export function getCarryForwardTargetReferences(
+  standardType: StandardType,
+): readonly TopLevelSubjectReference[] {
+  return CARRY_FORWARD_TARGETS[standardType]
 }
