@@ -106,6 +106,13 @@ test('the file wins over other sources, and its failures name it', async () => {
 })
 
 test.each([
+  ['{"username":"li","password":geheim}', "解析 payload JSON 失败：Unexpected token 'g'"],
+  ['{"n":x}', expect.stringContaining('{"n":x}')],
+])('the fault in %s is told without a password', async (payloadJson, message) => {
+  await expect(resolve({ payloadJson })).rejects.toMatchObject({ message })
+})
+
+test.each([
   ['[1]', 'array'],
   ['null', 'object'],
   ['3', 'number'],

@@ -89,8 +89,13 @@ function tryParseCandidate(encodedText: string): PayloadCandidate | { error: Err
     const payload: unknown = JSON.parse(text)
     return { payload, textScore: looksLikeMojibake(text) ? 100 : 0, ...recoverStringLeaves(payload) }
   } catch (error) {
-    return { error: error as Error }
+    return { error: hidePassword(error as Error, text) }
   }
+}
+
+/** The reader quotes the text around a fault. Where that may be a password, the quote is left out. */
+function hidePassword(error: Error, text: string): Error {
+  return /password/i.test(text) ? new Error(error.message.replace(/, (?:\.{3})?".*$/s, '')) : error
 }
 
 function recoverStringLeaves(
