@@ -1,8 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { copyDurable } from '../services/files/durableFile.ts'
-import { ensureDirectory } from '../services/files/fileIntegrity.ts'
 import { withDatabaseReplacementLock } from '../services/files/switchLock.ts'
 import { retryWhileBusy } from './retryWhileBusy.ts'
 
@@ -75,7 +74,8 @@ function ensureWritableDirectory(directory: string): void {
     `.zelk-write-test-${process.pid}-${Date.now()}-${randomBytes(4).toString('hex')}.tmp`,
   )
   try {
-    ensureDirectory(directory)
+    // Every client's figures and the hashes of all passwords lie here: other accounts of the machine stay out.
+    mkdirSync(directory, { recursive: true, mode: 0o700 })
     writeFileSync(probe, 'ok')
     rmSync(probe)
   } catch (cause) {
