@@ -3,6 +3,9 @@ import { gzip } from 'node:zlib'
 
 const compress = promisify(gzip)
 
+/** Longer texts go packed. */
+export const LONGEST_PLAIN_TEXT = 100_000
+
 /**
  * The browser takes about a megabyte a second from us, and closes the line over some ten of them. Lists of records
  * shrink to a fifteenth.

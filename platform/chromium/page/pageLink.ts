@@ -1,9 +1,7 @@
 import type { Session } from '../browser/browserPipe.ts'
 import { decodeMessage, encodeMessage } from './messageText.ts'
-import { packText, unpackText } from './packedText.ts'
+import { LONGEST_PLAIN_TEXT, packText, unpackText } from './packedText.ts'
 import { BINDING, type MainMessage, type PageMessage, RECEIVER } from './pageScripts.ts'
-
-const LONGEST_PLAIN_TEXT = 100_000
 
 export interface Frame {
   isMain: boolean
