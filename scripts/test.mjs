@@ -10,7 +10,13 @@ const tool = (...parts) => join(projectRoot, 'node_modules', ...parts)
 const checks = [
   ['浏览器', join(projectRoot, 'scripts', 'ensureBrowser.mjs')],
   ['类型', tool('typescript', 'bin', 'tsc')],
-  ['格式与规范', tool('@biomejs', 'biome', 'bin', 'biome'), 'ci', '.'],
+  [
+    '格式与规范',
+    tool('@biomejs', 'biome', 'bin', 'biome'),
+    'ci',
+    `--colors=${process.stdout.isTTY ? 'force' : 'off'}`,
+    '.',
+  ],
   ['测试', tool('vitest', 'vitest.mjs'), 'run', ...process.argv.slice(2)],
 ]
 for (const [name, ...words] of checks) {
