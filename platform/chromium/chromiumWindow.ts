@@ -64,6 +64,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
 
   let isClosed = false
   let isCrashed = false
+  let isReady = false
   let isVisible = options.show && !staysOffScreen(options)
   let live: LivePage | undefined
   let document: PageDocument | undefined
@@ -198,7 +199,8 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
       document = describePage(source, { contentsId: id, uiFolder: host.uiFolder, refused })
       stopServing = host.server.serve(document.address, document)
       await loadDocument()
-      ready.tell()
+      if (!isReady) ready.tell()
+      isReady = true
     },
     show() {
       isVisible = !isClosed && !staysOffScreen(options)

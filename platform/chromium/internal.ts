@@ -1,4 +1,4 @@
-import type { AppWindow, PdfOptions, PrintAnswer, PrintOptions } from '../windows.ts'
+import type { AppWindow } from '../windows.ts'
 import type { Session, SharedPipe } from './browser/browserPipe.ts'
 
 /**
@@ -15,7 +15,7 @@ export interface Panel {
 }
 
 export interface PanelOptions {
-  /** The whole page, with its styles and scripts inline. */
+  /** The whole page with its `<head>`, its styles and scripts inline. */
   html: string
   onMessage(value: unknown, panel: Panel): void
 }
@@ -69,10 +69,3 @@ export interface Engine {
   /** A further browser, for printers that need a profile of their own. */
   startBrowser(options: BrowserStart): Promise<BrowserProcess>
 }
-
-/**
- * `printing.ts` exports `printWindow`, `pdf.ts` exports `renderPdf`, `dialogs/` exports
- * `createDialogs(engine, application)`.
- */
-export type PrintWindow = (engine: Engine, window: AppWindow, options: PrintOptions) => Promise<PrintAnswer>
-export type RenderPdf = (session: Session, options: PdfOptions) => Promise<Uint8Array>

@@ -31,6 +31,7 @@ const NO_DISPLAY =
   '没有图形显示，窗口无法打开。请在桌面环境中启动；在服务器或容器中可以安装 xvfb 后用 xvfb-run -a 启动。命令行 bin/zelkacc 不需要图形显示。'
 const CANNOT_START = '浏览器无法启动，窗口无法打开。命令行 bin/zelkacc 不需要窗口。浏览器：'
 
+const START_TIMEOUT_MS = 60_000
 const CLOSE_TIMEOUT_MS = 3000
 
 /**
@@ -77,9 +78,11 @@ export async function startBrowser(
   child.once('exit', afterExit)
   child.once('error', () => afterExit(null, null))
 
+  const impatience = setTimeout(starts.killAll, START_TIMEOUT_MS)
   const { product } = await root.send('Browser.getVersion').catch(() => {
     throw new WindowsUnavailableError(`${CANNOT_START}${executable}\n${lastWords()}`.trim())
   })
+  clearTimeout(impatience)
   await root.send('Target.setDiscoverTargets', { discover: true })
 
   async function openTarget(request: PageRequest): Promise<string> {

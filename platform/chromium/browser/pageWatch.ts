@@ -3,6 +3,8 @@ import type { Session } from './browserPipe.ts'
 /** A developer's tools, and the pages through which the browser prints on Windows. */
 const TOOLS = /^(devtools:|chrome:\/\/print)/
 
+const OPEN_TIMEOUT_MS = 60_000
+
 export interface PageWatch {
   /** Resolves with the target of the page that opens at this address. */
   expect(url: string): Promise<string>
@@ -35,7 +37,11 @@ export function watchPages(root: Session): PageWatch {
     expect(url) {
       const opened = Promise.withResolvers<string>()
       expected.set(url, opened)
-      return opened.promise
+      const timer = setTimeout(() => {
+        expected.delete(url)
+        opened.reject(new Error('The window did not open'))
+      }, OPEN_TIMEOUT_MS)
+      return opened.promise.finally(() => clearTimeout(timer))
     },
     fail(error) {
       for (const request of expected.values()) request.reject(error)

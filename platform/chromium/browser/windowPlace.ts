@@ -21,16 +21,24 @@ export async function placeWindow(
   root: Session,
   { targetId, request }: { targetId: string; request: PageRequest },
 ) {
-  const { screenInfos } = await root.send('Emulation.getScreenInfos')
-  const screen = screenInfos.find((info) => info.isPrimary) ?? screenInfos[0]!
-  const room = {
+  const { windowId } = await root.send('Browser.getWindowForTarget', { targetId })
+  const room = await findRoom(root)
+  const { width, height, left, top } = request
+  const bounds = room ? planPlace(request, room) : { width, height, left, top }
+  await root.send('Browser.setWindowBounds', { windowId, bounds })
+}
+
+/** What the main screen leaves to windows. Older browsers don't tell. */
+async function findRoom(root: Session): Promise<Place | undefined> {
+  const { screenInfos } = await root.send('Emulation.getScreenInfos').catch(() => ({ screenInfos: [] }))
+  const screen = screenInfos.find((info) => info.isPrimary) ?? screenInfos[0]
+  if (!screen) return undefined
+  return {
     left: screen.availLeft,
     top: screen.availTop,
     width: screen.availWidth,
     height: screen.availHeight,
   }
-  const { windowId } = await root.send('Browser.getWindowForTarget', { targetId })
-  await root.send('Browser.setWindowBounds', { windowId, bounds: planPlace(request, room) })
 }
 
 /** In the middle of the screen unless it is told otherwise, and never larger than the screen. */

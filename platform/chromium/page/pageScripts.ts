@@ -2,8 +2,9 @@ import type { BridgePort } from '../../../shared/contracts/bridgePort.ts'
 import { decodeMessage, encodeMessage } from './messageText.ts'
 import { guardPage } from './pageGuard.ts'
 
-/** Names under which the page and the main process find each other; both are gone before a page's own scripts run. */
+/** The browser's own way from a page to us; the bridge takes it away before the page's scripts run. */
 export const BINDING = '__platformPost'
+/** Where the main process finds the bridge. */
 export const RECEIVER = '__platformReceive'
 
 /** What a page says: a request with its number, or a one-way message. */

@@ -5,7 +5,8 @@ export interface PanelFrame {
   remove(): Promise<void>
 }
 
-export const PANEL_TIMEOUT_MS = 2000
+/** A page that does not answer by then hangs. */
+const ANSWER_TIMEOUT_MS = 2000
 
 /**
  * Lays a frame over the whole page. As a modal dialog it stands above everything of the page, keeps the page itself
@@ -16,7 +17,7 @@ export async function addPanelFrame(
   mainFrameId: string,
   address: string,
 ): Promise<PanelFrame> {
-  const latest = Date.now() + PANEL_TIMEOUT_MS
+  const latest = Date.now() + ANSWER_TIMEOUT_MS
   const { executionContextId } = await inTime(
     session.send('Page.createIsolatedWorld', { frameId: mainFrameId, worldName: 'panels' }),
   )
@@ -31,7 +32,7 @@ export async function addPanelFrame(
   if (!objectId) throw new Error('The page answered too late')
   return {
     async remove() {
-      const call = { functionDeclaration: 'function () { this.close(); this.remove() }', objectId }
+      const call = { functionDeclaration: String(hidePanelFrame), objectId }
       await session.send('Runtime.callFunctionOn', call).catch(() => {
         // The page has gone, and the frame with it.
       })
@@ -56,8 +57,16 @@ function showPanelFrame(address: string, latest: number): Element | null {
   return dialog
 }
 
+/** Runs in the page. The browser doesn't give the focus back to another panel beneath. */
+function hidePanelFrame(this: HTMLDialogElement): void {
+  this.close()
+  this.remove()
+  const remaining = document.querySelectorAll<HTMLElement>(':root > dialog > iframe')
+  remaining[remaining.length - 1]?.focus()
+}
+
 function inTime<Value>(work: Promise<Value>): Promise<Value> {
   const late = Promise.withResolvers<never>()
-  const timer = setTimeout(() => late.reject(new Error('The page does not answer')), PANEL_TIMEOUT_MS)
+  const timer = setTimeout(() => late.reject(new Error('The page does not answer')), ANSWER_TIMEOUT_MS)
   return Promise.race([work, late.promise]).finally(() => clearTimeout(timer))
 }

@@ -1,5 +1,6 @@
 import type { WindowPage } from '../chromiumWindow.ts'
 import type { Panel, PanelOptions } from '../internal.ts'
+import { LONGEST_PLAIN_TEXT, packText, unpackText } from '../page/packedText.ts'
 
 /**
  * Joins the script of a panel's page with the main process. The way there is a function that only this page has.
@@ -10,11 +11,19 @@ export async function linkPanel(
   onMessage: PanelOptions['onMessage'],
   remove: () => Promise<void>,
 ): Promise<Panel> {
+  async function tell(text: string): Promise<void> {
+    const receive = 'globalThis.__panelReceive?.'
+    const expression =
+      text.length > LONGEST_PLAIN_TEXT
+        ? `(${unpackText})('${await packText(text)}').then((text) => ${receive}(JSON.parse(text)))`
+        : `${receive}(${text})`
+    await session.send('Runtime.evaluate', { expression })
+  }
+
   const gone = Promise.withResolvers<void>()
   const panel: Panel = {
     send(value) {
-      const expression = `globalThis.__panelReceive?.(${JSON.stringify(value)})`
-      session.send('Runtime.evaluate', { expression }).catch(() => {
+      tell(JSON.stringify(value)).catch(() => {
         // The panel has closed.
       })
     },
@@ -24,11 +33,17 @@ export async function linkPanel(
     },
     onceClosed: (listener) => void gone.promise.then(listener),
   }
-  const stop = browser.root.on('Target.targetDestroyed', (target) => {
-    if (target.targetId === targetId) gone.resolve()
-  })
+  const stops = [
+    browser.root.on('Target.targetDestroyed', (target) => {
+      if (target.targetId === targetId) gone.resolve()
+    }),
+    // An empty panel must not stand between the user and the window.
+    browser.root.on('Target.targetCrashed', (target) => {
+      if (target.targetId === targetId) panel.close()
+    }),
+  ]
   browser.onceGone(() => gone.resolve())
-  panel.onceClosed(stop)
+  panel.onceClosed(() => stops.forEach((stop) => void stop()))
   session.on('Runtime.bindingCalled', ({ payload }) => onMessage(JSON.parse(payload), panel))
   await session.send('Runtime.enable')
   await session.send('Runtime.addBinding', { name: '__panelPost' })

@@ -6,7 +6,7 @@ import type { Engine } from '../internal.ts'
 import { PANEL_ORIGIN } from '../page/pageDocuments.ts'
 import { buildGuardScript } from '../page/pageScripts.ts'
 import type { PageServer } from '../page/pageServer.ts'
-import { addPanelFrame, PANEL_TIMEOUT_MS, type PanelFrame } from './panelFrame.ts'
+import { addPanelFrame, type PanelFrame } from './panelFrame.ts'
 import { linkPanel, panelScript } from './panelLink.ts'
 
 export interface PanelHost {
@@ -15,12 +15,15 @@ export interface PanelHost {
   openPage(size: { width: number; height: number }): Promise<WindowPage>
 }
 
+/** Starts a process for the panel: on a busy machine that takes its time. */
+const FRAME_TIMEOUT_MS = 10_000
+
 const guardScript = buildGuardScript({ asksToClose: false, minWidth: 0, minHeight: 0, isDevelopment: false })
 
 export function createPanels(host: PanelHost): Pick<Engine, 'coverWindow' | 'openPanelWindow'> {
   function serve(html: string): { address: string; stop(): void } {
     const address = `${PANEL_ORIGIN}/${randomUUID()}`
-    const whole = html.replace(/<head>|^/, `$&<script>${guardScript};${panelScript}</script>`)
+    const whole = html.replace('<head>', () => `<head><script>${guardScript};${panelScript}</script>`)
     return { address, stop: host.server.serve(address, { read: async () => whole, headers: {} }) }
   }
 
@@ -33,6 +36,9 @@ export function createPanels(host: PanelHost): Pick<Engine, 'coverWindow' | 'ope
       let frame: PanelFrame | undefined
       try {
         const opened = whenFrameOpens(browser.root, address)
+        opened.catch(() => {
+          // Whatever kept the frame out is told by its own error.
+        })
         frame = await addPanelFrame(session, targetId, address)
         const frameId = await opened
         const own = { browser, targetId: frameId, session: await browser.attach(frameId) }
@@ -64,12 +70,11 @@ export function createPanels(host: PanelHost): Pick<Engine, 'coverWindow' | 'ope
 /** Resolves with the target of the frame: having an origin of its own, it lives in a process of its own. */
 function whenFrameOpens(root: Session, address: string): Promise<string> {
   const opened = Promise.withResolvers<string>()
-  opened.promise.catch(() => {})
   const look = ({ targetInfo }: { targetInfo: { url: string; targetId: string } }) => {
     if (targetInfo.url === address) opened.resolve(targetInfo.targetId)
   }
   const stops = [root.on('Target.targetCreated', look), root.on('Target.targetInfoChanged', look)]
-  const timer = setTimeout(() => opened.reject(new Error('The page shows no dialog')), PANEL_TIMEOUT_MS)
+  const timer = setTimeout(() => opened.reject(new Error('The page shows no dialog')), FRAME_TIMEOUT_MS)
   return opened.promise.finally(() => {
     clearTimeout(timer)
     for (const stop of stops) stop()
