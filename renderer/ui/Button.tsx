@@ -32,8 +32,14 @@ export function Button({
   ...rest
 }: ButtonProps) {
   const showsBusy = useLate(busy)
+  // Where no icon makes room for the sign, it stands over the word: the buttons beside it don't move.
+  const coversWord = showsBusy && !Icon && !busyText
   const mark = showsBusy ? (
-    <LoaderCircle size={16} className="shrink-0 animate-spin" aria-hidden />
+    <LoaderCircle
+      size={16}
+      className={classes('shrink-0 animate-spin', coversWord && 'absolute text-muted')}
+      aria-hidden
+    />
   ) : (
     Icon && <Icon size={16} className="shrink-0" aria-hidden />
   )
@@ -59,7 +65,11 @@ export function Button({
       )}
     >
       {!iconAtEnd && mark}
-      {showsBusy && busyText ? busyText : children}
+      {coversWord ? (
+        <span className="text-transparent">{children}</span>
+      ) : (
+        (showsBusy && busyText) || children
+      )}
       {iconAtEnd && mark}
     </button>
   )
