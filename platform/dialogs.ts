@@ -38,6 +38,9 @@ export interface MessageBoxOptions {
 /**
  * Dialogs cover the asking window when it still exists and stand free otherwise. A closed dialog counts as
  * cancelled and answers null. They are no windows: closing one never ends the application.
+ *
+ * A default path may name a folder, a file in one, or a file alone, which then belongs to the documents. Where new
+ * folders are allowed, a proposed folder that doesn't exist yet is made once it, or a file in it, is chosen.
  */
 export interface Dialogs {
   /** Works before any window exists; without a display the text goes to standard error. */
@@ -46,7 +49,7 @@ export interface Dialogs {
   showMessage(owner: AppWindow | null, options: MessageBoxOptions): Promise<number>
   openFile(owner: AppWindow | null, options: OpenFileOptions): Promise<string | null>
   chooseFolder(owner: AppWindow | null, options: ChooseFolderOptions): Promise<string | null>
-  /** Asks before an existing file is chosen, and answers only a path that may be replaced. */
+  /** Asks before an existing file is chosen, and answers only a path of the wanted type that may be written. */
   saveFile(owner: AppWindow | null, options: SaveFileOptions): Promise<string | null>
   /** Asks for a new password: hidden, typed twice, not empty. */
   askNewPassword(options: { title: string; message: string }): Promise<string | null>
