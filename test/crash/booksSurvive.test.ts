@@ -36,13 +36,16 @@ test(
     setRuntimeContext(createNodeRuntimeContext({ appDataPath }))
     const told: string[] = []
     const hasImported = () => told.some((line) => line.startsWith('import'))
+    let longestLifeMs = 500
     for (const end = Date.now() + SECONDS * 1000; Date.now() < end || !hasImported(); ) {
       const application = startSecondProcess(KEEP_BOOKS, { BOOKS_ROOT: appDataPath })
       await application.ready
-      await wait(Math.random() * 500)
+      await wait(Math.random() * longestLifeMs)
       await application.kill()
       const output = await application.ended
       told.push(...output.split('\n').slice(0, -1))
+      // A busy machine takes longer to get as far as an import.
+      if (!hasImported()) longestLifeMs *= 1.5
       expect(told.filter((line) => !/^(voucher|import) [\w-]+$/.test(line))).toEqual([])
 
       initializeDatabase({ initialAdminPassword: 'crash' })
