@@ -41,7 +41,7 @@ export function TabStrip<Value extends string>({
           </Tabs.Tab>
         ))}
       </Tabs.List>
-      <Tabs.Panel value={value} className="flex min-h-0 flex-1 flex-col gap-3 outline-none">
+      <Tabs.Panel value={value} tabIndex={-1} className="flex min-h-0 flex-1 flex-col gap-3 outline-none">
         {children}
       </Tabs.Panel>
     </Tabs.Root>

@@ -4,12 +4,12 @@ import type { VoucherSummaryRow } from '../../../shared/contracts/requests/vouch
 import { useAuthStore } from '../../state/authStore.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import type { WorkspacePageProps } from '../../state/tabs.ts'
-import { MessageLine, Page, TabStrip } from '../../ui/index.ts'
-import { buildClosedPeriodEditMessage } from './entry/voucherDate.ts'
+import { Page, TabStrip } from '../../ui/index.ts'
 import { closeReverseBookkeepDialog, submitReverseBookkeep } from './list/changes.ts'
 import { openVoucherForEdit, runCommand } from './list/commands.ts'
 import { ListButtons } from './list/ListButtons.tsx'
 import { ListHead, useHeadFade } from './list/ListHead.tsx'
+import { ListStatus } from './list/ListStatus.tsx'
 import { ListTable } from './list/ListTable.tsx'
 import { canOperate } from './list/listScreen.ts'
 import { show, toggleSelectAll, toggleSelection } from './list/listState.ts'
@@ -24,8 +24,7 @@ export function VoucherList({ isActive }: WorkspacePageProps) {
   const screen = useListScreen(isActive)
   const { store } = screen
   const state = useStore(store)
-  const ledger = useLedgerStore((ledgers) => ledgers.currentLedger)
-  const period = useLedgerStore((ledgers) => ledgers.currentPeriod)
+  const ledgerId = useLedgerStore(({ currentLedger }) => currentLedger?.id)
   const isAdmin = useAuthStore(({ user }) => user?.isAdmin === true)
   const { allRows, activeStatusTab, selected, message } = state
   const shownRows = useMemo(() => filterRowsByTab(allRows, activeStatusTab), [allRows, activeStatusTab])
@@ -51,21 +50,7 @@ export function VoucherList({ isActive }: WorkspacePageProps) {
           />
         }
       />
-      <div className="shrink-0">
-        <div className="flex gap-6">
-          <p>
-            当前筛选共 {shownRows.length} 张，已勾选 {selected.length} 张
-          </p>
-          <MessageLine message={message} className="min-w-0 flex-1" />
-        </div>
-        {isClosedPeriod && period && <p className="text-bad">{buildClosedPeriodEditMessage(period)}</p>}
-        {state.refreshSummary && (
-          <p className="text-note text-muted">
-            {state.lastRefreshTime && `最近刷新：${state.lastRefreshTime}；`}
-            {state.refreshSummary}
-          </p>
-        )}
-      </div>
+      <ListStatus state={state} shownCount={shownRows.length} isClosedPeriod={isClosedPeriod} />
       <TabStrip
         aria-label="凭证状态"
         value={activeStatusTab}
@@ -76,7 +61,7 @@ export function VoucherList({ isActive }: WorkspacePageProps) {
         className="flex-1 [@media(height<640px)]:h-[calc(100%-40px)] [@media(height<640px)]:flex-none"
       >
         <ListTable
-          key={ledger?.id}
+          key={`${ledgerId} ${activeStatusTab}`}
           rows={shownRows}
           selected={selected}
           loading={state.loading}

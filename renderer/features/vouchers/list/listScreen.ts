@@ -36,7 +36,7 @@ export function followLedger({ store, beginRows, beginPeriodStatus }: ListScreen
     store.setState({
       periodStatus: null,
       previousRows: null,
-      ...(!isSameLedger && { ...NO_VOUCHERS, message: null }),
+      ...(!isSameLedger && { ...NO_VOUCHERS, loading: true, message: null }),
     })
   })
 }

@@ -15,6 +15,7 @@ export interface ListState {
   activeStatusTab: StatusTab
   /** Ids in the order in which they were ticked. Only vouchers on show are among them. */
   selected: readonly number[]
+  /** Also before the first load: an empty list says so only when it is known to be empty. */
   loading: boolean
   message: Message | null
   /** Of the current period; null counts as open. */
@@ -62,7 +63,7 @@ export function createListState(): ListState {
   return {
     ...NO_VOUCHERS,
     activeStatusTab: 'all',
-    loading: false,
+    loading: true,
     message: null,
     periodStatus: null,
     running: [],

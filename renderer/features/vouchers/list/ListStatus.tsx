@@ -1,0 +1,33 @@
+import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { MessageLine } from '../../../ui/index.ts'
+import { buildClosedPeriodEditMessage } from '../entry/voucherDate.ts'
+import type { ListState } from './listState.ts'
+
+export interface ListStatusProps {
+  state: ListState
+  shownCount: number
+  isClosedPeriod: boolean
+}
+
+/** How many vouchers are on show and ticked, how the last action ended, and what the last 刷新 found. */
+export function ListStatus({ state, shownCount, isClosedPeriod }: ListStatusProps) {
+  const { selected, message, lastRefreshTime, refreshSummary } = state
+  const period = useLedgerStore(({ currentPeriod }) => currentPeriod)
+  return (
+    <div className="shrink-0">
+      <div className="flex gap-6">
+        <p>
+          当前筛选共 {shownCount} 张，已勾选 {selected.length} 张
+        </p>
+        <MessageLine message={message} className="min-w-0 flex-1" />
+      </div>
+      {isClosedPeriod && <p className="text-bad">{buildClosedPeriodEditMessage(period)}</p>}
+      {refreshSummary && (
+        <p className="text-note text-muted">
+          {lastRefreshTime && `最近刷新：${lastRefreshTime}；`}
+          {refreshSummary}
+        </p>
+      )}
+    </div>
+  )
+}
