@@ -12,7 +12,7 @@ import {
   readPresets,
   type VoucherQueryTabParams,
 } from './query/queryFilters.ts'
-import { createQueryScreen, runQuery } from './query/queryScreen.ts'
+import { createQueryStore, runQuery } from './query/voucherSearch.ts'
 import { VoucherTable, voucherColumn } from './VoucherTable.tsx'
 
 type VoucherQueryProps = WorkspacePageProps & VoucherQueryTabParams
@@ -30,10 +30,9 @@ function LedgerQuery({
   queryRequestKey,
   presets,
 }: VoucherQueryProps & { presets: QueryFilters }) {
-  const [screen] = useState(() => createQueryScreen(presets))
-  const { store } = screen
-  const { rows, loading, error, dateFrom, dateTo, keyword } = useStore(store)
-  const isLoadingLong = useLate(loading)
+  const [store] = useState(() => createQueryStore(presets))
+  const { rows, answered, pending, error, dateFrom, dateTo, keyword } = useStore(store)
+  const isLoadingLong = useLate(pending !== '')
   const request = JSON.stringify([presets, autoQuery, queryRequestKey])
   const followed = useRef('')
 
@@ -42,12 +41,12 @@ function LedgerQuery({
   useEffect(() => {
     if (!autoQuery || !isActive || followed.current === request) return
     followed.current = request
-    void runQuery(screen)
-  }, [screen, autoQuery, isActive, request])
+    void runQuery(store)
+  }, [store, autoQuery, isActive, request])
 
   function submit(event: FormEvent) {
     event.preventDefault()
-    void runQuery(screen)
+    void runQuery(store)
   }
 
   return (
@@ -78,10 +77,12 @@ function LedgerQuery({
         </Button>
       </form>
       <VoucherTable
+        // The answer to another question is read from its beginning.
+        key={answered}
         aria-label="查询结果"
         columns={COLUMNS}
         rows={rows}
-        loading={loading}
+        loading={pending !== ''}
         empty="暂无数据"
         onOpen={openVoucher}
       />

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { type ScriptedBooks, scriptBooks } from '../books.fake.ts'
 import { getMonthToDate, getWholeYear, readPresets } from './queryFilters.ts'
-import { createQueryScreen, runQuery } from './queryScreen.ts'
+import { createQueryStore, runQuery } from './voucherSearch.ts'
 
 let books: ScriptedBooks
 
@@ -28,18 +28,20 @@ test.each([
     { voucherId: 7, dateTo: '2026-03-18' },
   ],
 ])('%j asks for what is given', async (presets, request) => {
-  await runQuery(createQueryScreen(readPresets(presets, MARCH)))
+  await runQuery(createQueryStore(readPresets(presets, MARCH)))
   expect(books.sent).toEqual([['voucher:list', { ledgerId: 3, ...request }]])
 })
 
 test('only the latest query counts, however late the first one is answered', async () => {
-  const screen = createQueryScreen(readPresets({}, MARCH))
+  const store = createQueryStore(readPresets({}, MARCH))
   const gate = Promise.withResolvers<void>()
   books.before['voucher:list'] = () => gate.promise.then(() => Promise.reject(new Error('登录态已失效')))
-  const first = runQuery(screen)
+  const first = [runQuery(store), runQuery(store)]
   books.before['voucher:list'] = undefined
-  await runQuery(screen)
+  store.setState({ keyword: '货款' })
+  await runQuery(store)
   gate.resolve()
-  await first
-  expect(screen.store.getState()).toMatchObject({ rows: [], error: '', loading: false })
+  await Promise.all(first)
+  expect(store.getState()).toMatchObject({ rows: [], error: '', pending: '' })
+  expect(books.sent).toHaveLength(2)
 })

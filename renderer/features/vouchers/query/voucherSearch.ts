@@ -3,44 +3,45 @@ import type { VoucherListQuery, VoucherSummaryRow } from '../../../../shared/con
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
-import { createRequestCount } from '../requestCount.ts'
 import type { QueryFilters } from './queryFilters.ts'
 
 export interface QueryState extends QueryFilters {
   /** In the order of the answer. */
   rows: VoucherSummaryRow[]
-  loading: boolean
+  /** The question that they answer, as text. */
+  answered: string
+  /** What is being asked, as text; empty while nothing is. */
+  pending: string
   error: string
 }
 
-/** One open query. It stays with one ledger: another one brings a new screen. */
-export interface QueryScreen {
-  store: StoreApi<QueryState>
-  /** Counts the queries: only the answer to the latest is taken. */
-  begin: () => () => boolean
-}
+/** What one open query knows. It stays with one ledger: another one begins another query. */
+export type QueryStore = StoreApi<QueryState>
 
-export function createQueryScreen(filters: QueryFilters): QueryScreen {
-  return {
-    store: createStore<QueryState>(() => ({ ...filters, rows: [], loading: false, error: '' })),
-    begin: createRequestCount(),
-  }
+export function createQueryStore(filters: QueryFilters): QueryStore {
+  return createStore(() => ({ ...filters, rows: [], answered: '', pending: '', error: '' }))
 }
 
 /** 查询: finds the ledger's vouchers that are not deleted. */
-export async function runQuery({ store, begin }: QueryScreen): Promise<void> {
+export async function runQuery(store: QueryStore): Promise<void> {
   const ledgerId = useLedgerStore.getState().currentLedger?.id
-  const isWanted = begin()
   if (ledgerId === undefined) return store.setState({ rows: [], error: '请先选择账套' })
   if (!bridge.isDesktop) return store.setState({ rows: [], error: '浏览器预览模式不支持查询' })
-  store.setState({ loading: true, error: '' })
+  const request = toRequest(ledgerId, store.getState())
+  const pending = JSON.stringify(request)
+  // The second click of a double click asks for nothing new.
+  if (pending === store.getState().pending) return
+  store.setState({ pending, error: '' })
   let outcome: Partial<QueryState>
   try {
-    outcome = { rows: await bridge.api.voucher.list(toRequest(ledgerId, store.getState())) }
+    outcome = { rows: await bridge.api.voucher.list(request) }
   } catch (error) {
     outcome = { rows: [], error: failureText(error, '查询失败') }
   }
-  if (isWanted()) store.setState({ ...outcome, loading: false })
+  // Only what was asked last is wanted.
+  if (pending === store.getState().pending) {
+    store.setState({ ...outcome, answered: pending, pending: '' })
+  }
 }
 
 function toRequest(ledgerId: number, filters: QueryFilters): VoucherListQuery {
