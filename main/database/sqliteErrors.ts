@@ -55,6 +55,12 @@ export function isSqliteBusy(error: unknown): boolean {
   return number !== undefined && (number & 0xff) === 5
 }
 
+/** Whether the file makes no sense in places (11) or as a whole (26). */
+function isDamagedFile(error: unknown): boolean {
+  const number = resultCodeOf(error)
+  return number !== undefined && [11, 26].includes(number & 0xff)
+}
+
 /** Whether there was no room left: for the books (13), or for the memory that their readers share (4874). */
 function isSqliteDiskFull(error: unknown): boolean {
   const number = resultCodeOf(error)
@@ -65,6 +71,7 @@ function isSqliteDiskFull(error: unknown): boolean {
 export function explainSqliteError(error: unknown): string | undefined {
   if (isSqliteBusy(error)) return '账簿正被其他程序使用，请稍后重试'
   if (isSqliteDiskFull(error)) return '磁盘空间不足，未保存任何更改，请腾出空间后重试'
+  if (isDamagedFile(error)) return '数据库文件已损坏，无法读取，请使用完好的备份'
   return undefined
 }
 

@@ -33,7 +33,7 @@ async function start(password?: string | null) {
   application.becomeReady()
   await startUp({ application, windows, messages, dialogs })
   const { ends } = application
-  return { ends, windows, messages, questions: dialogs.asked.map(({ kind, args }) => [kind, args[0]]) }
+  return { ends, windows, messages, questions: dialogs.asked.map(({ kind, args }) => [kind, ...args]) }
 }
 
 test('new books wait for a password, which the next start asks for again', async () => {
@@ -57,6 +57,6 @@ test('damaged books open no window', async () => {
   mkdirSync(join(folder, 'zelk-app', 'data'), { recursive: true })
   writeFileSync(join(folder, 'zelk-app', 'data', 'zelk-accounting.db'), 'no books'.repeat(1000))
   const { ends, windows, questions } = await start()
-  expect(questions).toEqual([['showError', '启动失败']])
+  expect(questions).toEqual([['showError', '启动失败', '数据库文件已损坏，无法读取，请使用完好的备份']])
   expect([ends, windows.created, isDatabaseOpen()]).toEqual([[{ exitCode: 10 }], [], false])
 })
