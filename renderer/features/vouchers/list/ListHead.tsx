@@ -11,7 +11,7 @@ const LONGEST_FADE_PX = 120
 export function useHeadFade() {
   const [isBarUsable, setBarUsable] = useState(false)
   function onScroll({ currentTarget: page }: UIEvent<HTMLElement>) {
-    const distance = Math.min(LONGEST_FADE_PX, page.scrollHeight - page.clientHeight)
+    const distance = Math.min(LONGEST_FADE_PX, Math.max(1, page.scrollHeight - page.clientHeight))
     const fade = Math.min(1, page.scrollTop / distance)
     page.style.setProperty('--head-fade', String(fade))
     setBarUsable(fade > 0.05)
