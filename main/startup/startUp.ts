@@ -5,8 +5,8 @@ import type { Platform } from '../../platform/platform.ts'
 import { closeDatabase } from '../database/connection.ts'
 import { getRuntimeUserDataPath, PRODUCT_NAME, setRuntimeContext } from '../runtime/runtimeContext.ts'
 import { installGlobalErrorLogging } from '../services/logs/globalErrorLogging.ts'
+import { secureWindowContents } from '../services/windowSecurity.ts'
 import { runCommandLine } from './commandLine.ts'
-import { secureWindowContents } from './windowSecurity.ts'
 
 /** The life of the desktop executable: a command line after `--cli`, or else the desktop application. */
 export async function startUp(platform: Platform): Promise<void> {
