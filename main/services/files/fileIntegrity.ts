@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { closeSync, existsSync, mkdirSync, openSync, readSync } from 'node:fs'
+import { closeSync, existsSync, mkdirSync, openSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
 const CHUNK_BYTES = 1024 * 1024
@@ -24,8 +24,10 @@ export function computeFileSha256(filePath: string): string {
   }
 }
 
-export function ensureDirectory(directoryPath: string): void {
-  mkdirSync(directoryPath, { recursive: true })
+export function ensureDirectory(directoryPath: string, mode?: number): void {
+  // Windows refuses to make the root of a drive, even one that is there: the usual place on a memory stick.
+  if (statSync(directoryPath, { throwIfNoEntry: false })?.isDirectory()) return
+  mkdirSync(directoryPath, { recursive: true, mode })
 }
 
 /** Turns free text, such as a ledger's name, into a name that every file system accepts. */

@@ -16,6 +16,9 @@ test('a tree has the same fingerprint wherever it stands, and none with a link i
     digest: '40e4e138e8ca02818325618c46dff641d332e9461962b0726f083553effeb470',
     inventory: { 'a.txt': 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad' },
   })
+  // Names that JavaScript objects know already are names like any other.
+  writeFileSync(join(folder, 'moved/__proto__'), 'abc')
+  expect(Object.keys(fingerprintTree(join(folder, 'moved')).inventory)).toEqual(['__proto__', 'a.txt'])
   symlinkSync(folder, join(folder, 'moved/link'), 'junction')
   expect(() => treeDigest(join(folder, 'moved'))).toThrow('产物包含链接')
 })

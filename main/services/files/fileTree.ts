@@ -22,7 +22,8 @@ export function treeDigest(rootPath: string): string {
 
 export function fingerprintTree(rootPath: string): { digest: string; inventory: TreeInventory } {
   const hash = createHash('sha256')
-  const inventory: TreeInventory = {}
+  // Without a prototype, so that a file named __proto__ is listed like any other.
+  const inventory: TreeInventory = Object.create(null)
   for (const { path, absolutePath, isDirectory, size } of walkTree(rootPath)) {
     // Published names must be fit for every system that the files may be taken to.
     if (path) resolveContainedPath(rootPath, path)
@@ -51,10 +52,20 @@ export function* walkTree(rootPath: string, path = ''): Generator<TreeEntry> {
     yield* walkTree(rootPath, path ? `${path}/${name}` : name)
 }
 
-/** Returns once the contents of every file are on the disk, so that a power cut cannot empty them. */
+/** Returns once all names and contents of the tree are on the disk, so that a power cut cannot lose them. */
 export function flushTree(rootPath: string): void {
   for (const { absolutePath, isDirectory } of walkTree(rootPath)) {
-    if (!isDirectory) flushFile(absolutePath)
+    if (isDirectory) flushFolder(absolutePath)
+    else flushFile(absolutePath)
+  }
+}
+
+/** Puts the names in a folder on the disk, after a file has come into it or was renamed. */
+export function flushFolder(folderPath: string): void {
+  try {
+    flushFile(folderPath)
+  } catch {
+    // Some network drives cannot do it, and keep their files all the same.
   }
 }
 
@@ -64,7 +75,7 @@ function flushFile(filePath: string): void {
     // Windows flushes a file only for those who may write it.
     file = openSync(filePath, process.platform === 'win32' ? 'r+' : 'r')
   } catch {
-    // A write-protected file is left to the system to flush.
+    // A write-protected file is left to the system to flush, and so is every folder on Windows.
     return
   }
   try {

@@ -1,6 +1,7 @@
 import { lstatSync, readdirSync, readFileSync } from 'node:fs'
 import { isAbsolute, join } from 'node:path'
 import { resolveContainedPath } from '../files/containedPath.ts'
+import { pathExists } from '../files/fileIdentity.ts'
 import type { TreeInventory } from '../files/fileTree.ts'
 import { type FileOperationRecord, requireOperationId } from './fileOperationRecord.ts'
 
@@ -50,6 +51,16 @@ export function requireOwnedArtifact(plan: ArtifactRecoveryPlan): string {
     throw new Error('产物目录归属不匹配')
   }
   return container
+}
+
+/**
+ * Whether somebody has removed the container since a recovery failed on it. Without its folder the container
+ * may only be out of reach, on a memory stick for one.
+ */
+export function isContainerGivenUp({ compensation, recoveryPlan }: FileOperationRecord): boolean {
+  const { parent, directory } = recoveryPlan as Partial<ArtifactRecoveryPlan>
+  if (compensation !== 'failed' || !parent || !directory) return false
+  return pathExists(parent) && !pathExists(artifactRoot({ parent, directory }))
 }
 
 /**

@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, renameSync, rmdirSync, rmSync, unlinkSync } from 'node:fs'
+import { mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs'
 import { dirname, isAbsolute, join } from 'node:path'
 import { assertSynchronousOperation, isDeferred } from '../auditedTransaction.ts'
 import { assertReachedWithoutLinks } from '../files/containedPath.ts'
 import { writeDurable } from '../files/durableFile.ts'
 import { pathExists } from '../files/fileIdentity.ts'
+import { ensureDirectory } from '../files/fileIntegrity.ts'
 import { fingerprintTree, flushTree, type TreeInventory, treeDigest, walkTree } from '../files/fileTree.ts'
+import { renameEntry } from '../files/renameEntry.ts'
 import {
   type ArtifactRecoveryPlan,
   artifactDirectoryName,
@@ -57,7 +59,7 @@ export function prepareFileOperationArtifact(
   journal.checkpoint(lease, operationId, 'files_staged')
 
   if (pathExists(result)) throw new Error('发布目标已存在，禁止覆盖')
-  renameSync(staging, result)
+  renameEntry(staging, result)
   journal.checkpoint(lease, operationId, 'files_published')
   return result
 }
@@ -86,7 +88,7 @@ export const fileOperationArtifactRecovery: FileOperationHandler = {
 }
 
 function createContainer(plan: ArtifactRecoveryPlan): string {
-  mkdirSync(dirname(artifactRoot(plan)), { recursive: true, mode: 0o700 })
+  ensureDirectory(dirname(artifactRoot(plan)), 0o700)
   // Looked up again, now that all folders on the way exist.
   const container = artifactRoot(plan)
   mkdirSync(container, { mode: 0o700 })

@@ -1,8 +1,9 @@
-import { lstatSync, renameSync } from 'node:fs'
+import { lstatSync } from 'node:fs'
 import { isAbsolute, join, parse, relative, resolve, sep } from 'node:path'
 import { resolveContainedPath } from '../files/containedPath.ts'
 import { isSameFile, moveFileToFreePlace, pathExists } from '../files/fileIdentity.ts'
 import { treeDigest } from '../files/fileTree.ts'
+import { renameEntry } from '../files/renameEntry.ts'
 import {
   artifactDirectoryName,
   artifactRoot,
@@ -43,7 +44,7 @@ export function prepareFileOperationDeletion(
     return { original, name: `item-${index}`, digest: treeDigest(original) }
   })
   const moveTargets = (staging: string) => {
-    for (const { original, name } of deletionEntries) renameSync(original, join(staging, name))
+    for (const { original, name } of deletionEntries) renameEntry(original, join(staging, name))
   }
   prepareFileOperationArtifact(journal, lease, operationId, parent, moveTargets, { deletionEntries })
 }
@@ -112,7 +113,7 @@ function putBack(container: string, { original, name, digest }: DeletionEntry): 
     moveFileToFreePlace(moved, original)
   } else {
     if (pathExists(original)) throw new Error('原位置已被占用，禁止覆盖恢复')
-    renameSync(moved, original)
+    renameEntry(moved, original)
   }
 }
 

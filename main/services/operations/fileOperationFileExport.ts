@@ -2,6 +2,7 @@ import { linkSync, renameSync, unlinkSync, writeFileSync } from 'node:fs'
 import { dirname, isAbsolute, join } from 'node:path'
 import { resolveContainedPath } from '../files/containedPath.ts'
 import { isSameFile, moveFileToFreePlace, pathExists } from '../files/fileIdentity.ts'
+import { flushFolder } from '../files/fileTree.ts'
 import { artifactDirectoryName } from './artifactPlan.ts'
 import {
   assertFileOperationArtifactOwner,
@@ -27,6 +28,7 @@ export function prepareFileOperationFileExport(
     exportTarget: target,
   })
   linkSync(join(result, 'export'), target)
+  flushFolder(dirname(target))
   journal.checkpoint(lease, operationId, 'export_published')
 }
 

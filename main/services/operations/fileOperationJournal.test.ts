@@ -78,6 +78,8 @@ test('one lease at a time gives the right to change operations', () => {
   const other = new FileOperationJournal(books.databasePath)
   const id = planOperation()
   expect(other.tryAcquire()).toBeUndefined()
+  // On a full disk there would be no room for it, and nothing could be undone.
+  expect(existsSync(join(journal.root, 'execution-lock.sqlite-journal'))).toBe(false)
   expect(() => other.plan(lease, identityOf())).toThrow('操作租约无效')
   lease.release()
   expect(() => journal.transition(lease, id, 'running')).toThrow('操作租约无效')

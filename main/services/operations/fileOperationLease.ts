@@ -28,6 +28,8 @@ export class FileOperationLease {
 export function acquireLock(lockPath: string): DatabaseSync | undefined {
   const lock = new DatabaseSync(lockPath, { timeout: 0 })
   try {
+    // A journal file would need room, and the operation that filled the disk could never be undone.
+    lock.exec('PRAGMA journal_mode = MEMORY')
     lock.exec('BEGIN EXCLUSIVE')
     return lock
   } catch (error) {

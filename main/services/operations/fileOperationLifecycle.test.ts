@@ -1,7 +1,7 @@
-import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
 import { type SecondProcess, startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { appendOperationLog } from '../logs/appendOperationLog.ts'
@@ -140,6 +140,21 @@ test('bookings and marker are not committed when the files have changed meanwhil
   })
 })
 
+test('an operation that fills the disk gives the room back, though its failure cannot be noted', () => {
+  const identity = identityOf()
+  const diskFull = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })
+  const fillDisk = (_identity: FileOperationIdentity, lease: FileOperationLease) => {
+    prepareIn(identity, lease)
+    vi.spyOn(journal, 'transition').mockImplementationOnce(() => {
+      throw new Error('database or disk is full')
+    })
+    throw diskFull
+  }
+  expect(() => run(identity, logBackup, fillDisk)).toThrow(diskFull)
+  expect(existsSync(join(books.folder, `operation-${identity.operationId}`))).toBe(false)
+  expect(journal.requireRecord(identity.operationId)).toMatchObject({ state: 'failed', errorCode: 'ENOSPC' })
+})
+
 test.each<[string, 'committed' | 'prepared', FileOperationState, number]>([
   ['after its bookings were committed', 'committed', 'succeeded', 1],
   ['before its bookings were committed', 'prepared', 'failed', 0],
@@ -181,6 +196,19 @@ test('what no handler knows is left to a person', () => {
   expect(journal.requireRecord(operationId).errorCode).toBe('UNKNOWN_OPERATION_KIND')
   recoverArtifacts()
   expect(listStates(operationId)).toEqual(['planned', 'recovery_required', 'recovery_required'])
+})
+
+test('an operation whose files a person has taken away does not stay open for good', async () => {
+  const identity = identityOf()
+  const other = await startOther(identity, 'committed')
+  await other.kill()
+  const container = join(books.folder, `operation-${identity.operationId}`)
+  rmSync(join(container, 'result/package'), { recursive: true })
+  // The person learns of it first. While the folder stands, files may still come back to it.
+  for (const _start of [1, 2]) expect(recoverArtifacts()).toMatchObject({ recovered: 0, manual: 1 })
+  rmSync(container, { recursive: true })
+  expect(recoverArtifacts()).toMatchObject({ recovered: 1, manual: 0 })
+  expect(journal.listUnsettled()).toEqual([])
 })
 
 test('a marker of another journal stops the recovery', async () => {

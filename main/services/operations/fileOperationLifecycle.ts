@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { assertSynchronousOperation, auditedTransaction, isDeferred } from '../auditedTransaction.ts'
+import { isContainerGivenUp } from './artifactPlan.ts'
 import { recordFileOperationCommit } from './fileOperationCommit.ts'
 import type { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
@@ -8,6 +9,7 @@ import {
   isCommitted,
   type OperationStores,
   reconcile,
+  requireRecovery,
   verifyFiles,
 } from './fileOperationReconciliation.ts'
 import {
@@ -28,6 +30,12 @@ export interface RecoveryCounts {
   /** Operations that a person has to look at. */
   manual: number
 }
+
+/**
+ * Settles an operation whose files a person has taken away. It would otherwise stay open for good, and with it
+ * the ban on replacing the books.
+ */
+const NOTHING_LEFT: FileOperationHandler = { verify: () => true, compensate: () => undefined }
 
 /** Runs operations that change files and books together, so that a crash leaves both changes or neither. */
 export class FileOperationLifecycle {
@@ -74,8 +82,9 @@ export class FileOperationLifecycle {
         reconcile(this.#stores, lease, journal.requireRecord(operationId), handler)
         return result
       } catch (error) {
-        this.#requireRecovery(lease, operationId, error)
-        reconcile(this.#stores, lease, journal.requireRecord(operationId), handler)
+        requireRecovery(journal, lease, operationId, { compensation: 'pending', error })
+        const errorCode = classifyFileOperationError(error)
+        reconcile(this.#stores, lease, { ...journal.requireRecord(operationId), errorCode }, handler)
         const settled = journal.requireRecord(operationId)
         if (settled.state === 'succeeded') return settled.result as Result
         throw error
@@ -125,8 +134,8 @@ export class FileOperationLifecycle {
         if (settled.state !== 'succeeded') throw new Error('数据库替换未提交')
         return settled.result as Result
       } catch (error) {
+        requireRecovery(journal, lease, operationId, { compensation: 'pending', error })
         try {
-          this.#requireRecovery(lease, operationId, error)
           const settled = settleReopened()
           if (settled.state === 'succeeded') return settled.result as Result
         } catch {
@@ -153,8 +162,9 @@ export class FileOperationLifecycle {
           continue
         }
         try {
-          const handler = handlers[kind as FileOperationKind]
-          reconcile(this.#stores, lease, journal.requireRecord(operationId), handler)
+          const record = journal.requireRecord(operationId)
+          const handler = isContainerGivenUp(record) ? NOTHING_LEFT : handlers[kind as FileOperationKind]
+          reconcile(this.#stores, lease, record, handler)
           counts.recovered += 1
         } catch {
           counts.manual += 1
@@ -209,13 +219,6 @@ export class FileOperationLifecycle {
     const { journal } = this.#stores
     const resultDigest = journal.savePreparedResult(lease, operationId, result)
     recordFileOperationCommit(db, { operationId, journalId: journal.journalId, requestHash, resultDigest })
-  }
-
-  #requireRecovery(lease: FileOperationLease, operationId: string, error: unknown): void {
-    this.#stores.journal.transition(lease, operationId, 'recovery_required', {
-      compensation: 'pending',
-      errorCode: classifyFileOperationError(error),
-    })
   }
 }
 

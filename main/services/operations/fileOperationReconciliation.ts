@@ -55,11 +55,26 @@ export function reconcile(
       })
     }
   } catch (error) {
-    journal.transition(lease, operationId, 'recovery_required', {
-      compensation: 'failed',
-      errorCode: classifyFileOperationError(error),
-    })
+    requireRecovery(journal, lease, operationId, { compensation: 'failed', error })
     throw error
+  }
+}
+
+/**
+ * Notes that an operation needs a recovery. A full disk may refuse the note, which must not stop what follows:
+ * undoing the files makes room again, and an operation that still counts as running is recovered as well.
+ */
+export function requireRecovery(
+  journal: FileOperationJournal,
+  lease: FileOperationLease,
+  operationId: string,
+  { compensation, error }: { compensation: 'pending' | 'failed'; error: unknown },
+): void {
+  try {
+    const errorCode = classifyFileOperationError(error)
+    journal.transition(lease, operationId, 'recovery_required', { compensation, errorCode })
+  } catch {
+    // The caller goes on with the error that led here.
   }
 }
 

@@ -1,0 +1,26 @@
+import fs, { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { renameEntry } from './renameEntry.ts'
+
+test('on Windows a folder is renamed as soon as the virus scanner has left it', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'rename-'))
+  mkdirSync(join(folder, 'staging'))
+  const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  const rename = vi.spyOn(fs, 'renameSync')
+  onTestFinished(() => {
+    platform.mockRestore()
+    rename.mockRestore()
+    syncBuiltinESMExports()
+    rmSync(folder, { recursive: true })
+  })
+  const barred = Object.assign(new Error('operation not permitted'), { code: 'EPERM' })
+  rename.mockImplementationOnce(() => {
+    throw barred
+  })
+  syncBuiltinESMExports()
+  renameEntry(join(folder, 'staging'), join(folder, 'result'))
+  expect(existsSync(join(folder, 'result'))).toBe(true)
+})
