@@ -1,7 +1,7 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, realpathSync, rmSync, symlinkSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { appendCliE2eEvent } from './cliE2eEvents.ts'
 import { consumeEmbeddedCliState, requestEmbeddedCliKeepAlive } from './embeddedCliState.ts'
 import {
@@ -37,6 +37,14 @@ test.each([
 ])('on %s with %j data lies in %s', (platform, env, appDataPath) => {
   vi.stubGlobal('process', { ...process, platform, env, execPath: process.execPath })
   expect(createNodeRuntimeContext().appDataPath).toBe(appDataPath)
+})
+
+test('data that was moved to another disk is found by its real path', () => {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'moved-test-')))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  symlinkSync(folder, join(folder, 'link'), 'junction')
+  const { userDataPath } = createNodeRuntimeContext({ appDataPath: join(folder, 'link/new') })
+  expect(userDataPath).toBe(join(folder, 'new/zelk-app-dev'))
 })
 
 test('the context of the process is a copy of what was set', () => {

@@ -1,5 +1,6 @@
+import { realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { RuntimeContext } from './runtimeContextTypes.ts'
 
 export const PRODUCT_NAME = 'zelk-app'
@@ -42,7 +43,20 @@ export function getRuntimeUserDataPath(
   isDevelopment: boolean,
   productName = PRODUCT_NAME,
 ): string {
-  return join(appDataPath, isDevelopment ? DEV_USER_DATA_DIR_NAME : productName)
+  return withoutLinks(join(appDataPath, isDevelopment ? DEV_USER_DATA_DIR_NAME : productName))
+}
+
+/**
+ * The same folder by its real path, also before it exists. Many users have moved their data to a larger disk and
+ * left a link, and the books are opened through none.
+ */
+function withoutLinks(path: string): string {
+  if (!isAbsolute(path) || dirname(path) === path) return path
+  try {
+    return realpathSync(path)
+  } catch {
+    return join(withoutLinks(dirname(path)), basename(path))
+  }
 }
 
 function getDefaultAppDataPath(): string {
