@@ -13,6 +13,11 @@ export interface CalendarFieldProps {
   /** The calendar offers no day before or after. What is typed is left to the screen to judge. */
   min?: string
   max?: string
+  /**
+   * For a value that is stored: what can't be read stays in sight, marked, and counts as no value. Otherwise the
+   * field returns to the value it had.
+   */
+  strict?: boolean
   /** Hears each key after the field itself: on Enter, `onValueChange` has been told. */
   onKeyDown?: (event: KeyboardEvent<HTMLInputElement>) => void
   disabled?: boolean
@@ -48,9 +53,10 @@ function CalendarField({
   onValueChange,
   min,
   max,
+  strict = false,
   onKeyDown,
   disabled,
-  invalid,
+  invalid = false,
   id,
   className,
   'aria-label': label,
@@ -63,16 +69,26 @@ function CalendarField({
   const input = useRef<HTMLInputElement>(null)
   const [isOpen, setOpen] = useState(false)
   // What is typed belongs to the value it was typed over: when that changes from outside, it is dropped.
-  const [draft, setDraft] = useState<{ text: string; over: string } | null>(null)
+  const [draft, setDraft] = useState<{ text: string; over: string; isUnreadable?: true } | null>(null)
   const typed = draft?.over === value ? draft.text : null
 
-  function finish(next: string | null) {
+  function finish(text: string) {
+    const next = parse(text)
+    if (next !== null) take(next)
+    else if (!strict) setDraft(null)
+    else {
+      setDraft({ text, over: '', isUnreadable: true })
+      if (value !== '') onValueChange('')
+    }
+  }
+
+  function take(next: string) {
     setDraft(null)
-    if (next !== null && next !== value) onValueChange(next)
+    if (next !== value) onValueChange(next)
   }
 
   function press(event: KeyboardEvent<HTMLInputElement>) {
-    if (event.key === 'Enter' && typed !== null) finish(parse(typed))
+    if (event.key === 'Enter' && typed !== null) finish(typed)
     if (event.key === 'Escape' && typed !== null) {
       event.stopPropagation()
       setDraft(null)
@@ -95,11 +111,11 @@ function CalendarField({
           autoComplete="off"
           disabled={disabled}
           aria-label={label}
-          aria-invalid={invalid || undefined}
+          aria-invalid={invalid || (typed !== null && draft?.isUnreadable) || undefined}
           value={typed ?? format(value)}
           onChange={(event) => setDraft({ text: event.target.value, over: value })}
           onFocus={(event) => event.target.select()}
-          onBlur={() => typed !== null && finish(parse(typed))}
+          onBlur={() => typed !== null && finish(typed)}
           onKeyDown={press}
           className={classes(FIELD_CLASSES, 'h-8 pr-7 pl-2.5')}
         />
@@ -121,7 +137,7 @@ function CalendarField({
               max={max}
               onChoose={(next) => {
                 setOpen(false)
-                finish(next)
+                take(next)
               }}
             />
           </Popover.Popup>

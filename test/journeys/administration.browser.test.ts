@@ -87,6 +87,21 @@ test('a double click deletes one user, and a ledger deleted meanwhile is in nobo
   ])
 })
 
+test('a ledger never starts in a month that was only half typed', async () => {
+  await user.press('button', '新建账套')
+  await page.locator('::-p-aria(账套名称)').fill('远山物流')
+  await user.type('⇥2025-')
+  await user.press('button', '确认创建')
+  await user.see('起始会计期间格式应为 YYYY-MM')
+  await user.press('button', '确定')
+  await page.locator('[role="dialog"] [aria-invalid]').click()
+  await user.type('202504')
+  await user.press('button', '确认创建')
+  await user.see('远山物流（企业）')
+  const started = books.db.prepare('SELECT start_period FROM ledgers WHERE name = ?').all('远山物流')
+  expect(started).toEqual([{ start_period: '2025-04' }])
+})
+
 async function readRowIds(pageLine: string): Promise<number[]> {
   await user.see(pageLine)
   const texts = await page.$$eval('tbody tr td:first-child', (cells) => cells.map((cell) => cell.textContent))

@@ -44,6 +44,7 @@ export function CreateLedgerDialog({ creation }: { creation: LedgerCreation }) {
           </Field>
           <Field label="启用年月 (YYYY-MM)">
             <MonthField
+              strict
               className="w-full"
               value={form.startPeriod}
               onValueChange={(startPeriod) => change({ startPeriod })}
@@ -81,6 +82,9 @@ function useFocusWhenShown(isShown: boolean, name: string) {
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() => {
         window.focus()
+        // On a busy machine the user may be in the next field by now.
+        const { activeElement } = document
+        if (activeElement !== field.current && field.current?.form?.contains(activeElement)) return
         // Who types at once has begun: picked now, the first letters would make way for the next.
         if (field.current?.value === name) field.current.select()
         field.current?.focus()
