@@ -51,8 +51,9 @@ export function Sidebar({ user }: { user: UserOutput }) {
               onClick={() => press(id)}
               className={classes(
                 'flex h-[38px] items-center gap-2.5 rounded-control border border-transparent px-3 text-left transition-colors select-none',
-                'focus-visible:border-desk-text',
-                isPressed ? 'bg-sheet font-semibold text-accent-pressed' : 'hover:bg-desk-text/15',
+                isPressed
+                  ? 'bg-sheet font-semibold text-accent-pressed focus-ring-inside'
+                  : 'hover:bg-desk-text/15 focus-visible:border-desk-text',
               )}
             >
               <Icon size={16} aria-hidden />

@@ -82,7 +82,7 @@ function Tab({ tab, isActive, clickedTabId }: TabProps) {
       onDoubleClick={() => clickedTabId.current === tab.id && closeTab(tab.id)}
       onKeyDown={press}
       className={classes(
-        'flex h-8 max-w-[220px] shrink-0 items-center gap-1 rounded-t-control border border-b-0 pr-1.5 pl-3 select-none focus-ring',
+        'flex h-8 max-w-[220px] shrink-0 items-center gap-1 rounded-t-control border border-b-0 pr-1.5 pl-3 select-none focus-ring-inside',
         isActive
           ? '-mb-px h-[33px] border-line bg-sheet font-semibold'
           : 'border-transparent text-muted hover:bg-hover hover:text-ink',

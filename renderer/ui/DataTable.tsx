@@ -120,6 +120,14 @@ export function DataTable<RowData, Key extends string | number>({
     virtualizer.scrollToIndex(target)
   }
 
+  /** The empty space below the rows belongs to the table too. */
+  function pressFrame(event: MouseEvent) {
+    const table = frame.current?.querySelector('table')
+    if (table?.contains(event.target as Node) || isControl(event.target)) return
+    event.preventDefault()
+    table?.focus({ preventScroll: true })
+  }
+
   function press(event: MouseEvent) {
     if (isControl(event.target)) return
     const row = rowAt(event.target)
@@ -209,6 +217,7 @@ export function DataTable<RowData, Key extends string | number>({
   )
   const frameProps = {
     ref: frame,
+    onMouseDown: canPick ? pressFrame : undefined,
     className: classes(
       TABLE_FRAME_CLASSES,
       'flex-1 has-[table:focus-visible]:border-accent has-[table:focus-visible]:shadow-[0_0_0_3px_var(--color-ring)]',

@@ -30,12 +30,13 @@ export function LongSelect<Value extends string | number>({
   // Held here, since the kit would search a closed list for the text of the chosen option.
   const [query, setQuery] = useState('')
   const scrollTo = useRef<(index: number) => void>(null)
+  const chosen = options.find((option) => option.value === value) ?? null
   return (
     <Combobox.Root<SelectOption<Value>>
       virtualized
       autoHighlight
       items={options}
-      value={options.find((option) => option.value === value) ?? null}
+      value={chosen}
       isItemEqualToValue={(option, chosen) => option.value === chosen.value}
       // No search finds a heading: it can't be chosen.
       itemToStringLabel={(option) => (option.isHeading ? '' : option.label)}
@@ -53,6 +54,7 @@ export function LongSelect<Value extends string | number>({
         id={id}
         aria-label={label}
         aria-invalid={invalid || undefined}
+        title={chosen?.label}
         className={classes(SELECT_CLASSES, 'data-placeholder:text-faint', className)}
       >
         <span className="truncate">

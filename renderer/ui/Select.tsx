@@ -65,13 +65,19 @@ function ShortSelect<Value extends string | number>({
         id={id}
         aria-label={label}
         aria-invalid={invalid || undefined}
+        title={chosen?.label}
         className={classes(SELECT_CLASSES, className)}
       >
         <span className={classes('truncate', !chosen && 'text-faint')}>{chosen?.label ?? placeholder}</span>
         <ChevronDown size={16} className="shrink-0 text-muted" aria-hidden />
       </Kit.Trigger>
       <Kit.Portal>
-        <Kit.Positioner className="z-50 outline-none" sideOffset={4} alignItemWithTrigger={false}>
+        <Kit.Positioner
+          className="z-50 outline-none"
+          sideOffset={4}
+          align="start"
+          alignItemWithTrigger={false}
+        >
           <Kit.Popup className={classes(POPUP_CLASSES, 'min-w-(--anchor-width) max-w-(--available-width)')}>
             <Kit.List className="max-h-[min(var(--available-height),360px)] overflow-y-auto outline-none">
               {options.length === 0 && <p className="px-2.5 py-1.5 text-faint">暂无可选项</p>}

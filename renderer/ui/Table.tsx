@@ -42,7 +42,8 @@ export function rowClasses(tone: RowTone, picked: boolean): string {
   return picked ? `${ROW_TONES[tone]} bg-picked!` : ROW_TONES[tone]
 }
 
-export const TABLE_FRAME_CLASSES = 'min-h-0 overflow-auto rounded-panel border border-edge bg-sheet'
+export const TABLE_FRAME_CLASSES =
+  'min-h-0 overflow-auto rounded-panel border border-edge bg-sheet focus-ring'
 export const TABLE_CLASSES = 'w-full border-separate border-spacing-0 text-body outline-none'
 export const HEAD_CELL_CLASSES =
   'sticky top-0 z-10 h-8 border-b border-edge bg-ground px-2.5 font-semibold whitespace-nowrap text-muted'

@@ -85,7 +85,7 @@ function Answers({ deletion, change }: { deletion: LedgerDeletion; change: Ledge
       </div>
       {mustAcceptRisk(deletion.risk) && (
         <Checkbox
-          className="items-start!"
+          className="items-start! [&>:first-child]:mt-0.5"
           checked={deletion.isRiskAccepted}
           onCheckedChange={(isRiskAccepted) => change({ isRiskAccepted })}
         >
