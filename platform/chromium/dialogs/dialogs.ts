@@ -13,7 +13,7 @@ type LookUp = (question: FileQuestion) => Promise<FileReply>
 
 const WINDOW_SIZES = {
   message: { width: 520, height: 260 },
-  password: { width: 480, height: 350 },
+  password: { width: 480, height: 332 },
   files: { width: 800, height: 600 },
 }
 

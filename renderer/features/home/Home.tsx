@@ -51,7 +51,9 @@ export function Home({ isActive = true }: { isActive?: boolean }) {
         </>
       ) : (
         <EmptyState className="flex-1">
-          <span role="status">请先选择账套；如暂无账套，请由有权限的用户新建或授权账套。</span>
+          <span role="status" className="text-muted">
+            请先选择账套；如暂无账套，请由有权限的用户新建或授权账套。
+          </span>
         </EmptyState>
       )}
     </Page>

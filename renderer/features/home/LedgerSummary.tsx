@@ -18,7 +18,9 @@ export function LedgerSummary({ ledger, period }: LedgerSummaryProps) {
     >
       <div className="min-w-0">
         <p className="text-note text-muted">当前账套</p>
-        <p className="truncate text-[16px] leading-6 font-semibold">{ledger.name}</p>
+        <p title={ledger.name} className="truncate text-[16px] leading-6 font-semibold">
+          {ledger.name}
+        </p>
       </div>
       <dl className="flex shrink-0 gap-6 wide:gap-10">
         {facts.map(([label, value]) => (

@@ -30,6 +30,7 @@ export function YearPanel(props: YearPanelProps) {
       {error ? (
         <Notice
           tone="bad"
+          className="self-start"
           action={
             <Button icon={RotateCw} onClick={onRetry}>
               重试

@@ -1,4 +1,4 @@
-import { Cell, EmptyState, HeadCell, MessageLine, Page, PageHead, Table } from '../../ui/index.ts'
+import { BusyState, Cell, EmptyState, HeadCell, MessageLine, Page, PageHead, Table } from '../../ui/index.ts'
 import { NewUserForm } from './NewUserForm.tsx'
 import { UserRow } from './UserRow.tsx'
 import { useUsers } from './useUsers.ts'
@@ -27,9 +27,7 @@ export function UserManagement() {
           ))}
           {users.users.length === 0 && (
             <tr>
-              <Cell colSpan={6}>
-                <EmptyState>暂无用户</EmptyState>
-              </Cell>
+              <Cell colSpan={6}>{users.isLoading ? <BusyState /> : <EmptyState>暂无用户</EmptyState>}</Cell>
             </tr>
           )}
         </tbody>

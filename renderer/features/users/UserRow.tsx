@@ -16,6 +16,15 @@ export function UserRow({ user, users }: { user: UserOutput; users: Users }) {
   const selector = `[data-user-id="${user.id}"] input`
   useUnsaved(`账号管理 · ${user.username} 的权限`, isEdited, isSaving, selector)
 
+  /** The button goes with its row: the focus goes on to a harmless field of the next one. */
+  async function remove(button: HTMLElement) {
+    const row = button.closest('tr')
+    const next = row?.nextElementSibling ?? row?.previousElementSibling
+    const isDone = await users.deleteUser(user)
+    if (isDone && document.activeElement === button)
+      next?.querySelector<HTMLElement>('[name="new-password"]')?.focus()
+  }
+
   return (
     <Row data-user-id={user.id} className="*:py-2.5 *:align-top">
       <Cell className="font-semibold wrap-anywhere">{user.username}</Cell>
@@ -66,7 +75,7 @@ export function UserRow({ user, users }: { user: UserOutput; users: Users }) {
               className="ml-auto"
               disabled={isSaving || users.savingPasswordOf === user.id}
               // The second press of a double click would find the next user's button in this place.
-              onClick={({ detail }) => detail <= 1 && users.deleteUser(user)}
+              onClick={({ detail, currentTarget }) => detail <= 1 && remove(currentTarget)}
             >
               删除
             </Button>

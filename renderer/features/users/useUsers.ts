@@ -11,6 +11,8 @@ export interface Users {
   users: UserOutput[]
   /** All that can be granted. */
   ledgers: LedgerRow[]
+  /** Nothing has been read yet. */
+  isLoading: boolean
   /** How the last action ended. */
   message: Message | null
   isCreating: boolean
@@ -34,6 +36,7 @@ export function useUsers(): Users {
   const [isCreating, setCreating] = useState(false)
   const [savingPermissionsOf, setSavingPermissionsOf] = useState<number | null>(null)
   const [savingPasswordOf, setSavingPasswordOf] = useState<number | null>(null)
+  const [isLoading, setLoading] = useState(bridge.isDesktop)
   const lastLoad = useRef(0)
 
   function fail(failure: unknown, fallback: string): false {
@@ -49,6 +52,8 @@ export function useUsers(): Users {
       if (load === lastLoad.current) setLists({ users, ledgers })
     } catch (error) {
       if (load === lastLoad.current) fail(error, '获取用户失败')
+    } finally {
+      if (load === lastLoad.current) setLoading(false)
     }
   }
 
@@ -71,6 +76,7 @@ export function useUsers(): Users {
 
   return {
     ...lists,
+    isLoading,
     message,
     isCreating,
     savingPermissionsOf,
