@@ -6,7 +6,7 @@ export function classes(...names: (string | false | null | undefined)[]): string
 /** What all controls that hold a value have in common. */
 export const FIELD_CLASSES =
   'fills rounded-control border border-edge bg-sheet text-body text-ink transition-[border-color,box-shadow] ' +
-  'hover:border-faint focus-ring disabled:border-line disabled:bg-ground disabled:text-faint ' +
+  'not-focus-visible:hover:border-faint focus-ring disabled:border-line disabled:bg-ground disabled:text-faint ' +
   '[&:is(input,textarea):read-only]:bg-ground aria-invalid:border-bad'
 
 export const SELECT_CLASSES =
