@@ -43,7 +43,7 @@ export function RecordTable<RowData extends { id: number }>({
   const actions: Column<RowData> = {
     key: 'actions',
     title: '操作',
-    width: 130,
+    width: 110,
     render: (row) => {
       const button = { className: 'h-6! px-2!', tabIndex: row.id === tabbableId ? 0 : -1 }
       return (

@@ -9,6 +9,11 @@ export const FIELD_CLASSES =
   'not-focus-visible:hover:border-faint focus-ring disabled:border-line disabled:bg-ground disabled:text-faint ' +
   '[&:is(input,textarea):read-only]:bg-ground aria-invalid:border-bad'
 
+/** What fills a cell of a ruled grid, and shows by its own frame where the next key goes. */
+export const CELL_FIELD_CLASSES =
+  'h-full w-full min-w-0 bg-transparent px-2.5 text-ellipsis outline-none focus-visible:relative focus-visible:z-1 ' +
+  'focus-visible:bg-sheet focus-visible:shadow-[inset_0_0_0_2px_var(--color-accent)]'
+
 export const SELECT_CLASSES =
   `${FIELD_CLASSES} inline-flex h-8 items-center justify-between gap-2 px-2.5 text-left select-none ` +
   'data-popup-open:border-accent'

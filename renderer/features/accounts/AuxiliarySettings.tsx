@@ -6,7 +6,7 @@ import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { useLedgerRows } from '../../state/useLedgerRows.ts'
-import { askQuestion, Button, type Message, MessageLine, Page, PageHead } from '../../ui/index.ts'
+import { askQuestion, Button, MessageLine, Page, PageHead, useLedgerMessage } from '../../ui/index.ts'
 import { AuxiliaryDialog, type AuxiliaryForm } from './AuxiliaryDialog.tsx'
 import { AuxiliaryTable } from './AuxiliaryTable.tsx'
 import { CategoryTabs } from './CategoryTabs.tsx'
@@ -22,7 +22,7 @@ const NO_ITEMS: AuxiliaryItemRow[] = []
 /** The customers, suppliers, employees … of the current ledger, one category at a time. */
 export function AuxiliarySettings() {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
-  const [message, setMessage] = useState<Message | null>(null)
+  const [message, setMessage] = useLedgerMessage()
   const [activeCategory, setActiveCategory] = useState<AuxiliaryCategory>('customer')
   const [dialog, setDialog] = useState<OpenedDialog | null>(null)
   const [isDialogOpen, setDialogOpen] = useState(false)
@@ -34,8 +34,8 @@ export function AuxiliarySettings() {
     [rows, activeCategory],
   )
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: dialog and message belong to the ledger before
-  useEffect(closeDialog, [ledgerId])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the dialog belongs to the ledger before
+  useEffect(() => setDialogOpen(false), [ledgerId])
 
   function tellFailure(failure: unknown, fallback: string) {
     setMessage({ tone: 'bad', text: failureText(failure, fallback) })
@@ -85,11 +85,11 @@ export function AuxiliarySettings() {
           </Button>
         }
       />
-      <MessageLine className="-my-1" message={isDialogOpen ? null : message} />
       <CategoryTabs value={activeCategory} onValueChange={setActiveCategory}>
         <header className="flex items-baseline gap-3">
-          <h3 className="font-semibold">{getAuxiliaryLabel(activeCategory)}</h3>
-          <p className="text-note text-muted">当前分类共 {items.length} 条辅助账档案</p>
+          <h3 className="shrink-0 font-semibold">{getAuxiliaryLabel(activeCategory)}</h3>
+          <p className="shrink-0 text-note text-muted">当前分类共 {items.length} 条辅助账档案</p>
+          <MessageLine className="ml-auto" message={isDialogOpen ? null : message} />
         </header>
         <AuxiliaryTable
           key={activeCategory}

@@ -167,8 +167,8 @@ function ParentChoice({ chart, form, onChange, parent }: ParentChoiceProps) {
   const { subjects, subjectByCode, standard } = chart
   const options = useMemo(() => listParentOptions(subjects, standard), [subjects, standard])
   return (
-    <div className="grid grid-cols-[2fr_1fr_1fr] gap-4">
-      <Field label="上级科目">
+    <div className="grid grid-cols-4 gap-4">
+      <Field label="上级科目" className="col-span-2">
         <Select
           value={form.parentCode}
           options={options}

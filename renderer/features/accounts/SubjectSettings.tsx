@@ -3,7 +3,7 @@ import { useCallback, useEffect, useState } from 'react'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
-import { Button, type Message, MessageLine, Page, PageHead } from '../../ui/index.ts'
+import { Button, MessageLine, Page, PageHead, useLedgerMessage } from '../../ui/index.ts'
 import { SubjectDetails } from './SubjectDetails.tsx'
 import { SubjectDialog } from './SubjectDialog.tsx'
 import { SubjectTable } from './SubjectTable.tsx'
@@ -23,7 +23,7 @@ const NONE: ReadonlySet<string> = new Set()
 /** The chart of subjects of the current ledger. */
 export function SubjectSettings() {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
-  const [message, setMessage] = useState<Message | null>(null)
+  const [message, setMessage] = useLedgerMessage()
   const [selectedSubjectId, setSelectedSubjectId] = useState<number | null>(null)
   const [expandedCodes, setExpandedCodes] = useState(NONE)
   const [openDialog, setOpenDialog] = useState<'details' | 'form' | null>(null)
@@ -35,11 +35,10 @@ export function SubjectSettings() {
   const { subjects, subjectByCode } = chart
   const selectedSubject = subjects.find(({ id }) => id === selectedSubjectId) ?? subjects[0]
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another ledger starts with nothing open or told
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another ledger starts with nothing open
   useEffect(() => {
     setExpandedCodes(NONE)
     setOpenDialog(null)
-    setMessage(null)
   }, [ledgerId])
 
   const toggleBranch = useCallback((code: string) => {
@@ -110,6 +109,7 @@ export function SubjectSettings() {
         }
       />
       <SubjectTable
+        key={`chart-${ledgerId}`}
         chart={chart}
         isLoading={isLoading}
         expandedCodes={expandedCodes}

@@ -98,6 +98,7 @@ test.each([
     await user.see(foreign)
     await user.settle(answerReload)
     expect(await user.readPage()).toContain(foreign)
+    expect(await user.readPage()).not.toContain('修改成功')
     await user.chooseLedger(COMPANY)
   },
 )

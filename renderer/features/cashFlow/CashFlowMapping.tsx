@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { CashFlowMappingRow } from '../../../shared/contracts/requests/cashFlow.ts'
 import { bridge } from '../../state/bridge.ts'
 import { useUnsaved } from '../../state/editNotices.ts'
@@ -10,11 +10,11 @@ import {
   askQuestion,
   Button,
   type Column,
-  type Message,
   MessageLine,
   Page,
   PageHead,
   RecordTable,
+  useLedgerMessage,
 } from '../../ui/index.ts'
 import { MappingDialog } from './MappingDialog.tsx'
 import { type CashFlowMappingForm, EMPTY_FORM, isComplete, isSameForm, toForm } from './mappingForm.ts'
@@ -35,7 +35,7 @@ const CLOSED: Editing = { isOpen: false, openedForm: EMPTY_FORM, form: EMPTY_FOR
 /** The rules by which the cash entries of a voucher find their lines of the cash-flow statement. */
 export function CashFlowMapping() {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
-  const [message, setMessage] = useState<Message | null>(null)
+  const [message, setMessage] = useLedgerMessage()
   const [editing, setEditing] = useState(CLOSED)
   const [isSaving, setSaving] = useState(false)
   const { rows, isLoading, reload } = useLedgerRows(readMappings, NO_ROWS, (error) =>
@@ -43,9 +43,6 @@ export function CashFlowMapping() {
   )
   const isChanged = editing.isOpen && !isSameForm(editing.form, editing.openedForm)
   useUnsaved('现金流量匹配设置', isChanged, isSaving, 'button')
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the message belongs to the ledger before
-  useEffect(() => setMessage(null), [ledgerId])
 
   function refuse(text: string) {
     setMessage({ tone: 'bad', text })
@@ -143,14 +140,14 @@ function textColumn(
 }
 
 const COLUMNS: Column<CashFlowMappingRow>[] = [
-  textColumn('subject', '现金流科目', (rule) => describeCoded(rule.subject_code, rule.subject_name), 160),
+  textColumn('subject', '现金流科目', (rule) => describeCoded(rule.subject_code, rule.subject_name), 140),
   textColumn(
     'counterpart',
     '对方科目',
     (rule) => describeCoded(rule.counterpart_subject_code, rule.counterpart_subject_name),
-    190,
+    168,
   ),
-  textColumn('direction', '方向', (rule) => getDirectionLabel(rule.entry_direction), 140),
+  textColumn('direction', '方向', (rule) => getDirectionLabel(rule.entry_direction), 132),
   textColumn('item', '现金流量项目', (rule) =>
     describeCoded(rule.cash_flow_item_code, rule.cash_flow_item_name),
   ),

@@ -1,30 +1,39 @@
 import { RefreshCw, Save, Search } from 'lucide-react'
-import { type KeyboardEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
 import { bridge } from '../../state/bridge.ts'
 import { useEditNotices } from '../../state/editNotices.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
-import { Button, MessageLine, Page, PageHead, TextInput, useLate } from '../../ui/index.ts'
+import type { WorkspacePageProps } from '../../state/tabs.ts'
+import { Button, MessageLine, Page, PageHead, TextInput, useLate, usePageCommands } from '../../ui/index.ts'
 import { OpeningGrid, type OpeningGridHandle } from './OpeningGrid.tsx'
 import { OpeningTotalsLine } from './OpeningTotalsLine.tsx'
 import { computeTargetPeriod } from './openingPeriod.ts'
-import { findFirstChange, openSheet } from './openingSheet.ts'
+import { findFirstChange, findInvalidRow, openSheet } from './openingSheet.ts'
 import { useOpeningSheet } from './useOpeningSheet.ts'
 
 const EMPTY_SHEET = openSheet([])
 
 /** The amounts with which the books of the current ledger begin, or those with which a later year does. */
-export function InitialBalance() {
+export function InitialBalance({ isActive }: WorkspacePageProps) {
   const ledger = useLedgerStore((state) => state.currentLedger)
   const currentPeriod = useLedgerStore((state) => state.currentPeriod)
   const period = computeTargetPeriod(ledger?.start_period ?? '', currentPeriod)
-  return <OpeningBalances key={`${ledger?.id} ${period}`} ledger={ledger} period={period} />
+  return (
+    <OpeningBalances key={`${ledger?.id} ${period}`} ledger={ledger} period={period} isActive={isActive} />
+  )
 }
 
-function OpeningBalances({ ledger, period }: { ledger: LedgerRow | null; period: string }) {
+interface OpeningBalancesProps {
+  ledger: LedgerRow | null
+  period: string
+  isActive: boolean
+}
+
+function OpeningBalances({ ledger, period, isActive }: OpeningBalancesProps) {
   const { sheet, work, message, type, refresh, save } = useOpeningSheet(ledger, period)
   const [keyword, setKeyword] = useState('')
-  const page = useRef<HTMLElement>(null)
   const search = useRef<HTMLInputElement>(null)
   const grid = useRef<OpeningGridHandle>(null)
   const { rows, totals } = sheet ?? EMPTY_SHEET
@@ -46,24 +55,32 @@ function OpeningBalances({ ledger, period }: { ledger: LedgerRow | null; period:
       : [],
   )
 
-  // Whoever has opened the page to key in amounts can begin.
-  useLayoutEffect(() => {
-    const focused = document.activeElement
-    if (isLoaded && focused?.role === 'tabpanel' && focused.contains(page.current)) grid.current?.enter()
-  }, [isLoaded])
+  // From a line in the middle, the search and the button are hundreds of Tab keys away.
+  const page = usePageCommands({ s: saveOrCorrect, f: () => search.current?.select() })
 
-  /** From a line in the middle, the search and the button are hundreds of Tab keys away. */
-  function command(event: KeyboardEvent) {
-    if (!(event.ctrlKey || event.metaKey) || event.altKey || event.repeat) return
-    const key = event.key.toLowerCase()
-    if (key !== 's' && key !== 'f') return
-    event.preventDefault()
-    if (key === 's') save()
-    else search.current?.select()
+  // Whoever comes to the page to key in amounts can begin: with the first key after the amounts are there, or, when
+  // they came while another page was in front, after the page has been given the focus.
+  const begin = () => {
+    const focused = document.activeElement
+    const isFree = focused?.role === 'tabpanel' && focused.contains(page.current)
+    if (isLoaded && isActive && isFree) grid.current?.enter()
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useLayoutEffect(begin, [isLoaded])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(begin, [isActive])
+
+  function saveOrCorrect() {
+    save()
+    const invalid = sheet && findInvalidRow(sheet)
+    if (!invalid) return
+    // It may stand hundreds of lines away, or be hidden by the search.
+    flushSync(() => setKeyword(''))
+    grid.current?.enter(invalid.code)
   }
 
   return (
-    <Page ref={page} onKeyDown={command}>
+    <Page ref={page}>
       <PageHead
         title="期初数录入"
         actions={
@@ -94,7 +111,7 @@ function OpeningBalances({ ledger, period }: { ledger: LedgerRow | null; period:
               disabled={!ledger || !bridge.isDesktop || (isSlow && !isSaving)}
               busy={isSaving}
               busyText="保存中..."
-              onClick={save}
+              onClick={saveOrCorrect}
             >
               保存
             </Button>
@@ -117,7 +134,8 @@ function OpeningBalances({ ledger, period }: { ledger: LedgerRow | null; period:
         keyword={keyword}
         firstChange={firstChange}
         isLoading={work === 'loading'}
-        isReadOnly={isSaving}
+        // What is typed before fresh rows arrive would vanish with the old ones.
+        isReadOnly={work !== null}
         onType={type}
         // Whoever takes the subjects from a list types a code, the amount, and the next code.
         onEnd={() => search.current?.select()}

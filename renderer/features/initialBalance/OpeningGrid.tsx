@@ -1,4 +1,9 @@
-import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
+import {
+  defaultRangeExtractor,
+  observeElementRect,
+  type Range,
+  useVirtualizer,
+} from '@tanstack/react-virtual'
 import {
   type KeyboardEvent,
   type ReactNode,
@@ -17,8 +22,8 @@ import { OpeningLine } from './OpeningLine.tsx'
 import { type AmountSide, filterRows, type OpeningRow } from './openingSheet.ts'
 
 export interface OpeningGridHandle {
-  /** Puts the cursor where the first subject's amount stands. */
-  enter(): void
+  /** Puts the cursor where the amount of a subject stands; without a code, that of the first one. */
+  enter(code?: string): void
 }
 
 export interface OpeningGridProps {
@@ -71,6 +76,8 @@ export function OpeningGrid({
     estimateSize: () => LINE_HEIGHT,
     overscan: 12,
     rangeExtractor: listDrawn,
+    initialRect: { width: 0, height: window.innerHeight },
+    observeElementRect: observeShownRect,
   })
 
   function moveOn(event: KeyboardEvent) {
@@ -96,7 +103,11 @@ export function OpeningGrid({
   }
 
   useImperativeHandle(ref, () => ({
-    enter: () => rows[0] && enterCell({ index: 0, side: getOwnSide(rows[0]) }),
+    enter(code) {
+      const index = code === undefined ? 0 : rows.findIndex((row) => row.code === code)
+      const row = rows[index]
+      if (row) enterCell({ index, side: getOwnSide(row) })
+    },
   }))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what another search finds is read from its top
@@ -143,6 +154,10 @@ export function OpeningGrid({
     </div>
   )
 }
+
+/** A hidden page keeps its lines, and the cursor its cell, until it comes back. */
+const observeShownRect: typeof observeElementRect = (virtualizer, tell) =>
+  observeElementRect(virtualizer, (rect) => rect.height > 0 && tell(rect))
 
 function Head() {
   return (

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { classes } from '../../ui/index.ts'
+import { CellField, classes } from '../../ui/index.ts'
 import { GRID_COLUMNS } from './gridColumns.ts'
 import { type AmountSide, type OpeningRow, parseAmount } from './openingSheet.ts'
 
@@ -49,20 +49,18 @@ export const OpeningLine = memo(function OpeningLine({
       </span>
       <span className="px-2.5 text-muted">{balanceDirection === 1 ? '借方' : '贷方'}</span>
       {SIDES.map(([side, title]) => (
-        <input
+        <CellField
           key={side}
           name={side}
           aria-label={`${code} ${name} ${title}`}
           inputMode="decimal"
           placeholder="0.00"
-          spellCheck={false}
-          autoComplete="off"
           readOnly={isReadOnly}
           aria-invalid={parseAmount(row[side]) === null || undefined}
           value={row[side]}
           onChange={(event) => onType(code, side, event.target.value)}
           onFocus={() => onEnter(code)}
-          className="h-full w-full border-l border-line bg-transparent px-2.5 text-right outline-none focus:bg-sheet focus:shadow-[inset_0_0_0_2px_var(--color-accent)] aria-invalid:text-bad aria-invalid:not-focus:bg-bad-weak"
+          className="border-l border-line text-right aria-invalid:text-bad aria-invalid:not-focus:bg-bad-weak"
         />
       ))}
     </div>

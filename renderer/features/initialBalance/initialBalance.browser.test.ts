@@ -49,6 +49,19 @@ test('a line far out of sight takes the keys', async () => {
   expect(await readFocusedCell()).toBe('1003 存放中央银行款项 借方金额')
 })
 
+test('the cursor waits in its cell, and an amount that is none calls it back', async () => {
+  await user.openFeature('账套设置', '辅助账设置')
+  await user.openFeature('账套设置', '期初数录入')
+  expect(await readFocusedCell()).toBe('1003 存放中央银行款项 借方金额')
+  await user.type('1.234⏎')
+  await user.pressCommand('f')
+  await user.type('4001')
+  await user.pressCommand('s')
+  await user.see('存在金额格式不正确的行')
+  expect(await readFocusedCell()).toBe('1003 存放中央银行款项 借方金额')
+  await user.pressKeys('Delete')
+})
+
 test('no late answer brings another ledger’s rows, message or wait', async () => {
   const answerLoad = desk.hold('initialBalance:list')
   await user.press('button', '刷新')

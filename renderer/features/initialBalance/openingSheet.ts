@@ -55,6 +55,12 @@ export function findFirstChange({ rows, savedRows }: OpeningSheet): OpeningRow |
   return rows.find((row, index) => row !== savedRows[index] && isChanged(row, savedRows[index]))
 }
 
+/** The first row with a text that is no amount. */
+export function findInvalidRow({ rows, totals }: OpeningSheet): OpeningRow | undefined {
+  if (totals.invalidCount === 0) return undefined
+  return rows.find(({ debit, credit }) => parseAmount(debit) === null || parseAmount(credit) === null)
+}
+
 /** Why the amounts can't be saved. */
 export function findAmountFault({ totals }: OpeningSheet): string | undefined {
   if (totals.invalidCount > 0) return '存在金额格式不正确的行'

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { classes, type SelectOption } from '../../ui/index.ts'
+import { CELL_FIELD_CLASSES, classes, type SelectOption } from '../../ui/index.ts'
 
 export interface CellSelectProps<Value> extends Omit<ComponentProps<'select'>, 'value'> {
   value: Value
@@ -28,7 +28,7 @@ export function CellSelect<Value extends string | number>({
       onKeyDown={(event) => {
         if (event.key === 'Escape' && event.target !== event.currentTarget) event.stopPropagation()
       }}
-      className={classes('cell-list', className)}
+      className={classes(CELL_FIELD_CLASSES, LIST_CLASSES, className)}
     >
       {options.map((option) => (
         <option key={option.value} value={option.value}>
@@ -44,3 +44,8 @@ export function CellSelect<Value extends string | number>({
     </select>
   )
 }
+
+const LIST_CLASSES =
+  'cell-list text-left open:shadow-[inset_0_0_0_2px_var(--color-accent)] ' +
+  // The line under the pointer shows where there is a choice.
+  '[&::picker-icon]:opacity-0 group-hover:enabled:[&::picker-icon]:opacity-100 focus-visible:[&::picker-icon]:opacity-100'

@@ -119,15 +119,16 @@ export function TemplateGrid({
     <section
       ref={frame}
       aria-label="模板科目"
-      tabIndex={-1}
+      // Without a field to enter, the keys scroll the lines.
+      tabIndex={isAdmin ? -1 : 0}
       onFocus={rememberLine}
-      className="min-h-40 flex-1 scroll-pt-8 overflow-auto rounded-panel border border-edge outline-none [overflow-anchor:none]"
+      className="min-h-40 flex-1 scroll-pt-8 overflow-auto rounded-panel border border-edge outline-none focus-ring [overflow-anchor:none]"
       style={{ '--columns': columns } as CSSProperties}
     >
       <div className="min-w-min">
         <div className={`${LINE_CLASSES} sticky top-0 z-10 border-edge! bg-ground text-muted`}>
           {TITLES.map((title) => (
-            <span key={title} className="truncate px-2 leading-8 font-semibold">
+            <span key={title} className="truncate px-2.5 leading-8 font-semibold">
               {title}
             </span>
           ))}
@@ -161,7 +162,7 @@ export function TemplateGrid({
 function TextLine({ line: { top, height, text, note, isHeading } }: { line: GridText }) {
   return (
     <div className="absolute inset-x-0 flex items-center border-b border-line" style={{ top, height }}>
-      <p className="sticky left-0 flex items-baseline gap-3 px-2">
+      <p className="sticky left-0 flex items-baseline gap-3 px-2.5">
         {isHeading ? (
           <strong className="font-semibold">{text}</strong>
         ) : (

@@ -1,8 +1,8 @@
-import { type ComponentProps, memo } from 'react'
+import { memo } from 'react'
 import { CATEGORY_OPTIONS, type StandardType } from '../../../shared/accountingStandards.ts'
 import type { SubjectTemplateEntry } from '../../../shared/contracts/subjectTemplates.ts'
 import { requiresCarryForwardTarget } from '../../../shared/subjectTemplateRules.ts'
-import { classes, type SelectOption } from '../../ui/index.ts'
+import { CellField, classes, type SelectOption } from '../../ui/index.ts'
 import { CellSelect } from './CellSelect.tsx'
 import type { TemplateRow } from './templateRows.ts'
 
@@ -61,14 +61,14 @@ export const TemplateLine = memo(function TemplateLine({
       )}
       style={{ top }}
     >
-      <CellInput
+      <CellField
         {...describe('编码')}
         name="code"
         placeholder="4位编码"
         value={row.code}
         onChange={(event) => change({ code: event.target.value })}
       />
-      <CellInput
+      <CellField
         {...describe('名称')}
         placeholder="一级科目名称"
         title={row.name}
@@ -77,28 +77,24 @@ export const TemplateLine = memo(function TemplateLine({
       />
       <CellSelect
         {...describe('类别')}
-        className={CELL}
         options={CATEGORY_OPTIONS[standardType]}
         value={row.category}
         onValueChange={(category) => change({ category })}
       />
       <CellSelect
         {...describe('方向')}
-        className={CELL}
         options={DIRECTIONS}
         value={row.balanceDirection}
         onValueChange={(direction) => change({ balanceDirection: direction === 1 ? 1 : -1 })}
       />
       <CellSelect
         {...describe('现金流量科目')}
-        className={CELL}
         options={NO_YES}
         value={Number(row.isCashFlow)}
         onValueChange={(isCashFlow) => change({ isCashFlow: isCashFlow === 1 })}
       />
       <CellSelect
         {...describe('启用')}
-        className={CELL}
         options={YES_NO}
         value={Number(row.enabled)}
         onValueChange={(enabled) => change({ enabled: enabled === 1 })}
@@ -106,12 +102,15 @@ export const TemplateLine = memo(function TemplateLine({
       <CellSelect
         {...describe('结转目标')}
         disabled={isLocked || !needsTarget}
-        className={classes(CELL, needsTarget ? !row.carryForwardTargetCode && 'text-bad' : 'text-faint')}
+        className={classes(
+          !needsTarget && 'text-faint',
+          needsTarget && !row.carryForwardTargetCode && 'text-bad',
+        )}
         options={needsTarget ? targetOptions : NO_TARGET}
         value={row.carryForwardTargetCode ?? ''}
         onValueChange={(code) => change({ carryForwardTargetCode: code || null })}
       />
-      <CellInput
+      <CellField
         {...describe('备注')}
         placeholder="备注说明"
         className="not-focus:placeholder:text-transparent group-hover:placeholder:text-faint!"
@@ -137,13 +136,3 @@ export const TemplateLine = memo(function TemplateLine({
     </div>
   )
 })
-
-const CELL =
-  'h-full w-full min-w-0 bg-transparent px-2 text-left text-ellipsis outline-none focus-visible:bg-sheet ' +
-  'focus-visible:shadow-[inset_0_0_0_2px_var(--color-accent)] open:shadow-[inset_0_0_0_2px_var(--color-accent)] ' +
-  // The line under the pointer shows where there is a choice.
-  '[&::picker-icon]:opacity-0 group-hover:enabled:[&::picker-icon]:opacity-100 focus-visible:[&::picker-icon]:opacity-100'
-
-function CellInput({ className, ...rest }: ComponentProps<'input'>) {
-  return <input spellCheck={false} autoComplete="off" {...rest} className={classes(CELL, className)} />
-}

@@ -49,7 +49,8 @@ export function fitColumns(
   const enabled = getSelectAutoFitWidth(['是', '否'], [10, 12])
   const target = getSelectAutoFitWidth(targetLabels, [16, 44])
   return [
-    `${code}ch`,
+    // Wide enough for the hint of an empty field.
+    `minmax(${code}ch, 72px)`,
     `minmax(${name}ch, 5fr)`,
     `minmax(${category}ch, 124px)`,
     `${direction}ch`,

@@ -105,7 +105,7 @@ export function useCustomTemplateEditor(
       template,
       defaultBaseStandardType,
       referenceSubjects: references.value[baseStandardType],
-      isReady: !isRefreshing,
+      isReady: references.isLoaded && !isRefreshing,
       isAdmin: canManageTemplate,
       busyAction: editor.busyAction,
       message: editor.message,

@@ -87,7 +87,7 @@ export function useSubjectTemplateEditor(
       standardLabel: standardType ? `${STANDARD_LABEL[standardType]} ` : '',
       template,
       referenceSubjects: standardType ? references.value[standardType] : NO_SUBJECTS,
-      isReady: topLevel.isLoaded && !isRefreshing,
+      isReady: topLevel.isLoaded && references.isLoaded && !isRefreshing,
       isAdmin: canManageTemplate,
       busyAction: editor.busyAction,
       message: editor.message,

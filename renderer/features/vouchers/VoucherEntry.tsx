@@ -1,8 +1,7 @@
-import type { KeyboardEvent } from 'react'
 import { useAuthStore } from '../../state/authStore.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import type { ElectronicVoucherDraft, VoucherEntryTabParams } from '../../state/tabParams.ts'
-import { MessageLine, Notice, Page } from '../../ui/index.ts'
+import { MessageLine, Notice, Page, usePageCommands } from '../../ui/index.ts'
 import { toAmountText } from './entry/gridRow.ts'
 import { useVoucherEntryController } from './entry/useVoucherEntryController.ts'
 import { VoucherCashFlowDialog } from './entry/VoucherCashFlowDialog.tsx'
@@ -24,10 +23,11 @@ export function VoucherEntry({ initialElectronicDraft, ...params }: VoucherEntry
 function VoucherEntryScope(params: VoucherEntryTabParams) {
   const controller = useVoucherEntryController(params)
   const { electronicSource, message, printSubmitting } = controller
+  const page = usePageCommands({ s: controller.handleSave })
   const shownMessage =
     message && ({ tone: message.type === 'error' ? 'bad' : 'good', text: message.text } as const)
   return (
-    <Page onKeyDown={saveOnCommand(controller.handleSave)}>
+    <Page ref={page}>
       <VoucherEntryToolbar {...controller} />
       {electronicSource && <Notice tone="waiting">{describeSource(electronicSource)}</Notice>}
       {controller.isClosedPeriod && <Notice tone="bad">{controller.closedPeriodMessage}</Notice>}
@@ -62,18 +62,4 @@ function VoucherEntryScope(params: VoucherEntryTabParams) {
 function describeSource({ sourceRecordId, amountCents }: ElectronicVoucherDraft): string {
   const amount = amountCents === null ? '未提供' : toAmountText(amountCents)
   return `电子凭证来源 #${sourceRecordId} · 人工核验与摘录，非自动验真。 来源金额：${amount} 元。 请复核日期、摘要、科目和借贷金额；保存成功后才建立来源关联。`
-}
-
-/** Ctrl+S saves. A date is told by its field only when that is left. */
-function saveOnCommand(save: () => void) {
-  return (event: KeyboardEvent<HTMLElement>) => {
-    const isSave = event.key.toLowerCase() === 's' && (event.ctrlKey || event.metaKey) && !event.altKey
-    const field = event.target
-    if (!isSave || !(field instanceof HTMLElement) || !event.currentTarget.contains(field)) return
-    event.preventDefault()
-    if (event.repeat) return
-    field.blur()
-    field.focus()
-    save()
-  }
 }

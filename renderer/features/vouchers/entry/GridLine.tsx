@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
-import { type ComponentProps, memo } from 'react'
+import { memo } from 'react'
 import type { SubjectRow } from '../../../../shared/contracts/requests/subject.ts'
-import { classes } from '../../../ui/index.ts'
+import { CellField, classes } from '../../../ui/index.ts'
 import type { EntryActions } from './entryActions.ts'
 import type { VoucherEntryGridRow } from './gridRow.ts'
 import { CREDIT_COLUMN, DEBIT_COLUMN, SUBJECT_COLUMN, SUMMARY_COLUMN } from './rowEditing.ts'
@@ -139,19 +139,3 @@ export const GridLine = memo(function GridLine({
     </div>
   )
 })
-
-function CellField({ className, ...rest }: ComponentProps<'input'>) {
-  return (
-    <input
-      type="text"
-      spellCheck={false}
-      autoComplete="off"
-      {...rest}
-      className={classes(
-        'h-full w-full bg-transparent px-2.5 outline-none',
-        'focus:relative focus:z-1 focus:bg-sheet focus:shadow-[inset_0_0_0_2px_var(--color-accent)]',
-        className,
-      )}
-    />
-  )
-}
