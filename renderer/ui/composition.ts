@@ -5,7 +5,10 @@
  */
 export function keepCompositionKeys(target: Window): () => void {
   const stop = (event: KeyboardEvent) => {
-    if (belongsToInputMethod(event)) event.stopImmediatePropagation()
+    if (!belongsToInputMethod(event)) return
+    event.stopImmediatePropagation()
+    // Where the input method lets its Enter through, the browser itself would submit the form.
+    if (event.key === 'Enter') event.preventDefault()
   }
   target.addEventListener('keydown', stop, { capture: true })
   return () => target.removeEventListener('keydown', stop, { capture: true })

@@ -87,9 +87,13 @@ test('a double click deletes one user, and a ledger deleted meanwhile is in nobo
   ])
 })
 
-test('a ledger never starts in a month that was only half typed', async () => {
+test('no ledger is made from a name that is still being composed or a half typed month', async () => {
   await user.press('button', '新建账套')
-  await page.locator('::-p-aria(账套名称)').fill('远山物流')
+  await page.locator('::-p-aria(账套名称)').click()
+  const inputMethod = await page.createCDPSession()
+  await inputMethod.send('Input.imeSetComposition', { text: 'yuan', selectionStart: 4, selectionEnd: 4 })
+  await user.type('⏎')
+  await inputMethod.send('Input.insertText', { text: '远山物流' })
   await user.type('⇥2025-')
   await user.press('button', '确认创建')
   await user.see('起始会计期间格式应为 YYYY-MM')

@@ -51,7 +51,11 @@ export function YearPanel(props: YearPanelProps) {
                 />
               ))
             : EMPTY_YEAR.map((place) => <div key={place} className={CARD_CLASSES} aria-hidden />)}
-          {isLoading && <BusyState className="absolute inset-0">正在加载账套概览…</BusyState>}
+          {isLoading && (
+            <BusyState className="absolute top-1/2 left-1/2 -translate-1/2 rounded-control bg-sheet px-3! py-1.5! empty:hidden">
+              正在加载账套概览…
+            </BusyState>
+          )}
         </div>
       )}
     </section>

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type { CreateUserPayload, UserOutput } from '../../../shared/contracts/requests/auth.ts'
+import { useAuthStore } from '../../state/authStore.ts'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
@@ -26,12 +27,14 @@ export interface Users {
   deleteUser: (user: UserOutput) => Promise<boolean>
 }
 
+interface Lists {
+  users: UserOutput[]
+  ledgers: LedgerRow[]
+}
+
 /** The accounts, and all that an administrator does with them. */
 export function useUsers(): Users {
-  const [lists, setLists] = useState<{ users: UserOutput[]; ledgers: LedgerRow[] }>({
-    users: [],
-    ledgers: [],
-  })
+  const [lists, setLists] = useState(startLists)
   const [message, setMessage] = useState<Message | null>(null)
   const [isCreating, setCreating] = useState(false)
   const [savingPermissionsOf, setSavingPermissionsOf] = useState<number | null>(null)
@@ -129,4 +132,10 @@ export function useUsers(): Users {
       return done
     },
   }
+}
+
+/** An administrator's ledgers are known already: the form stands in its full height from the first moment. */
+function startLists(): Lists {
+  const isAdmin = useAuthStore.getState().user?.isAdmin
+  return { users: [], ledgers: isAdmin ? useLedgerStore.getState().ledgers : [] }
 }
