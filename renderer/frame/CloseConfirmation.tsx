@@ -92,7 +92,7 @@ export function CloseConfirmation() {
           id={CONFIRMATION_ID}
           initialFocus={firstButton}
           finalFocus={() => !isJumping.current}
-          className="fixed top-1/2 left-1/2 z-70 flex max-h-[calc(100vh-48px)] w-[480px] -translate-1/2 flex-col rounded-dialog bg-sheet px-6 pt-5 pb-4 shadow-dialog outline-none"
+          className="fixed inset-0 z-70 m-auto flex h-fit max-h-[calc(100vh-48px)] w-[480px] flex-col rounded-dialog bg-sheet px-6 pt-5 pb-4 shadow-dialog outline-none"
         >
           <div className="flex items-center gap-3">
             <span

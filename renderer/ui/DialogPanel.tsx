@@ -48,7 +48,8 @@ export function DialogPanel({
           !hasFocusMovedOn(popup.current) && (findFocusElsewhere(tabId) ?? finalFocus?.() ?? true)
         }
         className={classes(
-          'fixed top-1/2 left-1/2 z-40 flex max-h-[calc(100vh-48px)] max-w-[calc(100vw-48px)] -translate-1/2 flex-col',
+          // Margins, unlike a shift by half its size, put it on whole pixels: its text stays sharp in every window.
+          'fixed inset-0 z-40 m-auto flex max-h-[calc(100vh-48px)] max-w-[calc(100vw-48px)] flex-col',
           'rounded-dialog bg-sheet shadow-dialog outline-none transition-opacity',
           'data-ending-style:opacity-0 data-starting-style:opacity-0',
           SIZES[size],
@@ -91,8 +92,8 @@ function findFocusElsewhere(tabId: string | null): HTMLElement | null {
 }
 
 const SIZES = {
-  small: 'w-[420px]',
-  medium: 'w-[480px]',
-  large: 'w-[760px]',
+  small: 'h-fit w-[420px]',
+  medium: 'h-fit w-[480px]',
+  large: 'h-fit w-[760px]',
   full: 'h-[calc(100vh-48px)] w-[calc(100vw-48px)]',
 }

@@ -48,7 +48,7 @@ export function MessageBoxes() {
     <AlertDialog.Root open={Boolean(box)} onOpenChange={(isOpen) => !isOpen && box?.answer(false)}>
       <AlertDialog.Portal>
         <Shade className="z-60" />
-        <AlertDialog.Popup className="fixed top-1/2 left-1/2 z-60 w-[420px] -translate-1/2 rounded-dialog bg-sheet px-6 pt-5 pb-4 shadow-dialog outline-none">
+        <AlertDialog.Popup className="fixed inset-0 z-60 m-auto h-fit w-[420px] rounded-dialog bg-sheet px-6 pt-5 pb-4 shadow-dialog outline-none">
           <AlertDialog.Title className="sr-only">
             {shown?.kind === 'question' ? '请确认' : '提示'}
           </AlertDialog.Title>

@@ -105,7 +105,7 @@ export function SubjectDialog({
         title={edited ? '编辑会计科目' : '新增会计科目'}
         size="large"
         // Hangs from the top: the boxes stay under the pointer when the custom items unfold below them.
-        className="top-18! max-h-[calc(100vh-96px)]! translate-y-0!"
+        className="mt-18! max-h-[calc(100vh-96px)]!"
         initialFocus={edited ? undefined : codeField}
         footer={
           <>

@@ -64,6 +64,7 @@ export function SubjectTable({
         onPick={moveTo}
         onOpen={({ row, code }) => (row ? onOpen() : onToggle(code))}
         loading={isLoading}
+        className="steady-columns"
         empty="当前账套暂无科目"
       />
     </div>

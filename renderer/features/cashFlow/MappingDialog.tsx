@@ -59,7 +59,7 @@ export function MappingDialog({
       <DialogPanel
         title={title}
         // Grows upwards: a message moves neither the choices nor the buttons.
-        className="top-auto! bottom-[calc(50vh-230px)] translate-y-0!"
+        className="mb-[calc(50vh-230px)]!"
         footer={
           <>
             <Button onClick={onClose}>取消</Button>

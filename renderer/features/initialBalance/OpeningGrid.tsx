@@ -120,7 +120,7 @@ export function OpeningGrid({
     <div
       ref={frame}
       onKeyDown={moveOn}
-      className="min-h-0 flex-1 scroll-pt-8 scroll-pb-10 overflow-y-auto [scrollbar-gutter:stable] rounded-panel border border-edge"
+      className="min-h-0 flex-1 scroll-pt-8 scroll-pb-10 steady-columns overflow-y-auto rounded-panel border border-edge"
     >
       <div className="flex min-h-full flex-col">
         <Head />
