@@ -30,7 +30,8 @@ export function OpeningTotalsLine({ totals: { debitCents, creditCents } }: { tot
 function Total({ label, cents, className }: { label: string; cents: bigint; className: string }) {
   return (
     <p className={classes('row-start-1 flex justify-between gap-2', className)}>
-      <span>{label}</span>
+      {/* Of a very long sum the digits stay. */}
+      <span className="truncate">{label}</span>
       <span className="font-semibold">{amountText(cents)}</span>
     </p>
   )

@@ -59,10 +59,10 @@ export function AccountingStandard() {
       />
       <div className="-mx-1 flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-1">
         <p className="flex shrink-0 gap-10 rounded-panel border border-line bg-ground px-4 py-2.5">
-          <span>
+          <span className="truncate" title={ledger?.name}>
             当前账套： <strong className="font-semibold">{ledger?.name ?? '未选择'}</strong>
           </span>
-          <span>
+          <span className="shrink-0">
             当前准则：<strong className="font-semibold">{STANDARD_LABEL[currentType]}</strong>
           </span>
         </p>
