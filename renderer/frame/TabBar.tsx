@@ -4,6 +4,7 @@ import type { TabDescriptor } from '../state/tabs.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { panelId, tabButtonId } from '../state/workspaceIds.ts'
 import { classes } from '../ui/index.ts'
+import { leaveTab } from './leaveTab.ts'
 
 export function TabBar() {
   const tabs = useUIStore((state) => state.tabs)
@@ -49,7 +50,6 @@ interface TabProps {
 function Tab({ tab, isActive, clickedTabId }: TabProps) {
   const element = useRef<HTMLDivElement>(null)
   const setActiveTab = useUIStore((state) => state.setActiveTab)
-  const closeTab = useUIStore((state) => state.closeTab)
 
   useEffect(() => {
     if (isActive) element.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
@@ -79,7 +79,7 @@ function Tab({ tab, isActive, clickedTabId }: TabProps) {
         if (event.detail <= 1) clickedTabId.current = tab.id
         setActiveTab(tab.id)
       }}
-      onDoubleClick={() => clickedTabId.current === tab.id && closeTab(tab.id)}
+      onDoubleClick={() => clickedTabId.current === tab.id && leaveTab(tab)}
       onKeyDown={press}
       className={classes(
         'flex h-8 max-w-[220px] shrink-0 items-center gap-1 rounded-t-control border border-b-0 pr-1.5 pl-3 select-none focus-ring-inside',
@@ -97,7 +97,7 @@ function Tab({ tab, isActive, clickedTabId }: TabProps) {
           event.stopPropagation()
           if (event.detail > 1) return
           clickedTabId.current = null
-          closeTab(tab.id)
+          leaveTab(tab)
         }}
         onDoubleClick={(event) => event.stopPropagation()}
         className="flex size-5 shrink-0 items-center justify-center rounded-control border border-transparent text-faint hover:bg-picked hover:text-ink focus-ring"

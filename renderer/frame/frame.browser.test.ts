@@ -89,6 +89,18 @@ test('closing the window lists the unsaved edits, leads back to them, and waits 
   ])
 })
 
+test('a tab with unsaved edits closes only after a question', async () => {
+  const closeTab = '[aria-label="关闭凭证管理"]'
+  await page.waitForFunction(() => !document.querySelector('#close-confirmation'))
+  await page.click(closeTab)
+  await press('取消')
+  await page.waitForFunction(() => !document.querySelector('[role="alertdialog"]'))
+  expect(await page.$(closeTab)).not.toBeNull()
+  await page.click(closeTab)
+  await press('放弃修改并关闭')
+  await page.waitForFunction((selector) => !document.querySelector(selector), {}, closeTab)
+})
+
 async function open(tab: TabDescriptor) {
   await page.evaluate((wanted) => window.trial.open(wanted), tab)
 }
