@@ -10,7 +10,7 @@ import { amountText } from '../../shared/money.ts'
 import {
   getVoucherLedgerId,
   listVoucherEntries,
-  listVoucherSummaries,
+  listVoucherSummariesInTurns,
 } from '../services/vouchers/voucherCatalog.ts'
 import { requireCommandActor, requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
 import { CommandError } from './commandError.ts'
@@ -31,7 +31,7 @@ export const listVouchersCommand: Command<VoucherSummaryRow[]> = (context, paylo
   withCommandResult(context, () => {
     const query = normalizeVoucherListPayload(payload)
     requireCommandLedgerAccess(context.db, context.actor, query.ledgerId)
-    return listVoucherSummaries(context.db, query)
+    return listVoucherSummariesInTurns(context.db, query)
   })
 
 export const getVoucherEntriesCommand: Command<VoucherEntryRow[]> = (context, payload) =>

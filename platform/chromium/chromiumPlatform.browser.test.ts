@@ -90,7 +90,7 @@ test('requests carry arguments and replies unchanged and fail with the exact mes
   platform.messages.handle('ledger:create', async () => {
     throw new Error('账套名称 不能为空')
   })
-  const longText = '记-0001,'.repeat(100_000)
+  const longText = Array.from({ length: 20_000 }, (_, index) => `记${Math.sin(index)}`).join()
   platform.messages.handle('voucher:list', () => [longText])
   const ask = (call: string) =>
     window.contents.runScript(
@@ -98,7 +98,8 @@ test('requests carry arguments and replies unchanged and fail with the exact mes
     )
   expect(await ask('ledger.list()')).toBe('')
   expect(await ask('ledger.list(undefined, null, 1)')).toBe('undefined,null,1')
-  expect((await ask('voucher.list({})')) === longText).toBe(true)
+  const long = await Promise.all([ask('voucher.list({})'), ask('voucher.list({})')])
+  expect(long.map((text) => text === longText)).toEqual([true, true])
   expect(await ask('ledger.create({})')).toBe('账套名称 不能为空')
   expect(await ask('ledger.delete({})')).toBe('当前运行方式不支持此操作（ledger:delete）')
 

@@ -5,7 +5,12 @@ import { createTestLedger, saveTestVoucher } from '../../../test/support/books.t
 import { createTestContext } from '../../../test/support/commandContext.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 import type { CommandContext } from '../../commands/types.ts'
-import { getNextVoucherNumber, listVoucherEntries, listVoucherSummaries } from './voucherCatalog.ts'
+import {
+  getNextVoucherNumber,
+  listVoucherEntries,
+  listVoucherSummaries,
+  listVoucherSummariesInTurns,
+} from './voucherCatalog.ts'
 
 let db: DatabaseSync
 let admin: CommandContext
@@ -62,6 +67,23 @@ test('a list shows what its conditions have in common, the latest first', async 
   expect(list({ keyword: 'RENT' })).toBe('转3')
   expect(list({ voucherId: 1 })).toBe('记1')
   expect(list({ voucherId: 1, ledgerId: otherLedgerId })).toBe('')
+})
+
+test('a voucher that moves while the list is read stands in it once', async () => {
+  const movedId = await saveAs('记', 1)
+  await saveAs('记', 2, { day: '05' })
+  const move = (period: string) =>
+    db
+      .prepare('UPDATE vouchers SET period = ?, voucher_date = ? WHERE id = ?')
+      .run(period, `${period}-09`, movedId)
+  const readWhile = async (change: () => void) => {
+    const list = listVoucherSummariesInTurns(db, { ledgerId })
+    change()
+    return (await list).map((row) => row.voucher_date)
+  }
+  expect(await readWhile(() => move('2026-03'))).toEqual(['2026-03-09', '2026-01-05'])
+  expect(await readWhile(() => move('2025-12'))).toEqual(['2026-01-05', '2025-12-09'])
+  expect(await readWhile(() => {})).toEqual(['2026-01-05', '2025-12-09'])
 })
 
 test('a voucher is found by any of its summaries and shown with the first', async () => {

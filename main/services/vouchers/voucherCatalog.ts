@@ -1,4 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
+import { setImmediate } from 'node:timers/promises'
 import type {
   VoucherEntryRow,
   VoucherListQuery,
@@ -29,23 +30,67 @@ export function getNextVoucherNumber(db: DatabaseSync, ledgerId: number, period:
 
 /** The latest date first, then the highest number. A voucher without entries never appears. */
 export function listVoucherSummaries(db: DatabaseSync, query: VoucherListQuery): VoucherSummaryRow[] {
+  return readSummaries(db, toConditions(query))
+}
+
+/**
+ * The same list, read a period at a time, so that nobody else waits for a ledger of many years. When books change
+ * meanwhile, it is read anew at one moment: a voucher that moves could stand in it twice, or not at all.
+ */
+export async function listVoucherSummariesInTurns(
+  db: DatabaseSync,
+  query: VoucherListQuery,
+): Promise<VoucherSummaryRow[]> {
+  if (query.period || query.voucherId !== undefined) return listVoucherSummaries(db, query)
+  const version = readDataVersion(db)
+  const periods = db
+    .prepare('SELECT DISTINCT period FROM vouchers WHERE ledger_id = ? ORDER BY period DESC')
+    .all(query.ledgerId)
   const { conditions, values } = toConditions(query)
-  return db
+  const parts: VoucherSummaryRow[][] = []
+  for (const { period } of periods as { period: string }[]) {
+    const ofPeriod = { conditions: [...conditions, 'period = :turn'], values: { ...values, turn: period } }
+    parts.push(readSummaries(db, ofPeriod))
+    await setImmediate()
+  }
+  return readDataVersion(db) === version ? parts.flat().sort(latestFirst) : listVoucherSummaries(db, query)
+}
+
+/** Another one after every write, whoever writes. */
+function readDataVersion(db: DatabaseSync): string {
+  const { own } = db.prepare('SELECT total_changes() AS own').get()!
+  const { data_version: others } = db.prepare('PRAGMA data_version').get()!
+  return `${own} ${others}`
+}
+
+function readSummaries(db: DatabaseSync, { conditions, values }: Conditions): VoucherSummaryRow[] {
+  const rows = db
     .prepare(
       // The one min() decides from which entry the summary comes: the first by row order, then by id.
       // Grouping by period as well keeps to the order of the index, which saves sorting all entries.
       `SELECT voucher.id, voucher.ledger_id, period, voucher_date, voucher_number, voucher_word, status,
          summary AS first_summary, creator_id, auditor_id, bookkeeper_id,
-         (SELECT real_name FROM users WHERE id = creator_id) AS creator_name,
-         (SELECT real_name FROM users WHERE id = auditor_id) AS auditor_name,
-         (SELECT real_name FROM users WHERE id = bookkeeper_id) AS bookkeeper_name,
+         NULL AS creator_name, NULL AS auditor_name, NULL AS bookkeeper_name,
          sum(debit_amount) AS total_debit, sum(credit_amount) AS total_credit
        FROM vouchers AS voucher JOIN voucher_entries AS entry ON entry.voucher_id = voucher.id
        WHERE ${conditions.join(' AND ')}
-       GROUP BY period, voucher.id HAVING min(row_order * 1000000000000 + entry.id) IS NOT NULL
-       ORDER BY voucher_date DESC, voucher_number DESC`,
+       GROUP BY period, voucher.id HAVING min(row_order * 1000000000000 + entry.id) IS NOT NULL`,
     )
     .all(values) as unknown as VoucherSummaryRow[]
+  // Few users stand behind many vouchers: naming them here takes a third off the whole list.
+  const users = db.prepare('SELECT id, real_name FROM users').all()
+  const names = new Map(users.map((user) => [user.id, user.real_name as string]))
+  for (const row of rows) {
+    row.creator_name = names.get(row.creator_id) ?? null
+    row.auditor_name = names.get(row.auditor_id) ?? null
+    row.bookkeeper_name = names.get(row.bookkeeper_id) ?? null
+  }
+  return rows.sort(latestFirst)
+}
+
+function latestFirst(a: VoucherSummaryRow, b: VoucherSummaryRow): number {
+  if (a.voucher_date !== b.voucher_date) return a.voucher_date < b.voucher_date ? 1 : -1
+  return b.voucher_number - a.voucher_number
 }
 
 export function listVoucherEntries(db: DatabaseSync, voucherId: number): VoucherEntryRow[] {
@@ -67,10 +112,16 @@ export function getVoucherLedgerId(db: DatabaseSync, voucherId: number): number 
   return (row?.ledger_id as number | undefined) ?? null
 }
 
+interface Conditions {
+  conditions: string[]
+  values: Record<string, string | number>
+}
+
 /** Only what the query asks for, so that the database can go by the narrowest: the voucher, then the period. */
-function toConditions({ ledgerId, voucherId, status, period, dateFrom, dateTo, keyword }: VoucherListQuery) {
+function toConditions(query: VoucherListQuery): Conditions {
+  const { ledgerId, voucherId, status, period, dateFrom, dateTo, keyword } = query
   const conditions = ['voucher.ledger_id = :ledgerId']
-  const values: Record<string, string | number> = { ledgerId }
+  const values: Conditions['values'] = { ledgerId }
   const add = (name: string, value: string | number | undefined, condition: string) => {
     if (value === undefined || value === '') return
     conditions.push(condition)

@@ -7,9 +7,12 @@ const compress = promisify(gzip)
 export const LONGEST_PLAIN_TEXT = 100_000
 
 /**
- * The browser takes about a megabyte a second from us, and closes the line over some ten of them. Lists of records
- * shrink to a fifteenth.
+ * The browser reads short texts several times as fast as a single long one, and closes the line over some ten
+ * megabytes.
  */
+export const PIECE_LENGTH = 0x10000
+
+/** A text that the browser gets for a fraction of the time. */
 export async function packText(text: string): Promise<string> {
   const packed = await compress(text, { level: 1 })
   return packed.toString('base64')
@@ -17,6 +20,8 @@ export async function packText(text: string): Promise<string> {
 
 /** Runs in the page, from its own source. */
 export async function unpackText(packed: string): Promise<string> {
-  const bytes = Uint8Array.from(atob(packed), (character) => character.charCodeAt(0))
+  const text = atob(packed)
+  const bytes = new Uint8Array(text.length)
+  for (let index = 0; index < text.length; index++) bytes[index] = text.charCodeAt(index)
   return new Response(new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'))).text()
 }

@@ -1,6 +1,6 @@
 import type { Session } from '../browser/browserPipe.ts'
 import { decodeMessage, encodeMessage } from './messageText.ts'
-import { LONGEST_PLAIN_TEXT, packText, unpackText } from './packedText.ts'
+import { LONGEST_PLAIN_TEXT, PIECE_LENGTH, packText, unpackText } from './packedText.ts'
 import { BINDING, type MainMessage, type PageMessage, RECEIVER } from './pageScripts.ts'
 
 export interface Frame {
@@ -46,20 +46,26 @@ export function linkPage(session: Session, mainFrameId: string): PageLink {
   })
 
   function sayTo(contextId: number, message: MainMessage): void {
+    const call = (functionDeclaration: string, ...values: unknown[]) =>
+      session
+        .send('Runtime.callFunctionOn', {
+          functionDeclaration,
+          arguments: values.map((value) => ({ value })),
+          executionContextId: contextId,
+        })
+        .catch(ignore)
     const text = encodeMessage(message)
-    const isLong = text.length > LONGEST_PLAIN_TEXT
-    const receive = `globalThis.${RECEIVER}?.`
-    const functionDeclaration = isLong
-      ? `async function (packed) { ${receive}(await (${unpackText})(packed)) }`
-      : `function (text) { ${receive}(text) }`
-    const call = (value: string) =>
-      session.send('Runtime.callFunctionOn', {
-        functionDeclaration,
-        arguments: [{ value }],
-        executionContextId: contextId,
-      })
-    const said = isLong ? packText(text).then(call) : call(text)
-    said.catch(ignore)
+    if (text.length <= LONGEST_PLAIN_TEXT) {
+      call(`function (text) { globalThis.${RECEIVER}?.(text) }`, text)
+      return
+    }
+    // All pieces of a text are on their way before another one's first.
+    packText(text).then((packed) => {
+      for (let start = 0; start < packed.length; start += PIECE_LENGTH) {
+        const end = start + PIECE_LENGTH
+        call(RECEIVE_PIECE, packed.slice(start, end), end >= packed.length)
+      }
+    })
   }
 
   return {
@@ -75,6 +81,16 @@ export function linkPage(session: Session, mainFrameId: string): PageLink {
     },
   }
 }
+
+/** Runs in the page. */
+const RECEIVE_PIECE = `function (piece, isLast) {
+  const receive = globalThis.${RECEIVER}
+  if (!receive) return
+  receive.pieces = (receive.pieces ?? '') + piece
+  if (!isLast) return
+  ;(${unpackText})(receive.pieces).then(receive)
+  receive.pieces = ''
+}`
 
 /** The page went away in the meantime. */
 function ignore(): void {}
