@@ -2,9 +2,9 @@ import type { DatabaseSync } from 'node:sqlite'
 import { auditedTransaction } from '../services/auditedTransaction.ts'
 import { recoverPendingFileOperations } from '../services/operations/fileOperationRecovery.ts'
 import { closeDatabase, getDatabase, getDatabasePath, isDatabaseOpen } from './connection.ts'
-import { runDatabaseMigrations } from './migrations.ts'
-import { migrateOlderBooks } from './olderBooks.ts'
-import { type AdminSeedOptions, seedSystem } from './systemSeed.ts'
+import { runDatabaseMigrations } from './migrations/migrations.ts'
+import { migrateOlderBooks } from './migrations/olderBooks.ts'
+import { type AdminSeedOptions, seedSystem } from './seed/systemSeed.ts'
 import { enableWriteAheadLog } from './writeAheadLog.ts'
 
 /**

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
-import { getSchemaObjects, normalizeSql } from './migrationSchema.ts'
+import { getSchemaObjects, normalizeSql } from './migrations/migrationSchema.ts'
 
 test('the stored texts are the ones in every existing file, which is refused when a single blank differs', () => {
   const texts = getSchemaObjects(openTestDatabase()).map(({ sql }) => normalizeSql(sql))

@@ -5,7 +5,7 @@ import {
   migrateAuthRevision,
   migrateElectronicVoucherWorkflow,
   migrateFileOperationCommits,
-} from './migrationSteps.ts'
+} from './migrations/migrationSteps.ts'
 
 /** The schema version that this program reads and writes, kept in SQLite's user version. */
 export const CURRENT_SCHEMA_VERSION = 6

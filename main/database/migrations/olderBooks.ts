@@ -1,13 +1,13 @@
 import { statSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
-import { recoverDatabaseFileSwitch } from '../services/files/databaseFileSwitch.ts'
-import { withDatabaseReplacementLock } from '../services/files/switchLock.ts'
-import { readHeaderVersion } from './databaseHead.ts'
-import { makeWritesDurable } from './durableWrites.ts'
+import { recoverDatabaseFileSwitch } from '../../services/files/databaseFileSwitch.ts'
+import { withDatabaseReplacementLock } from '../../services/files/switchLock.ts'
+import { readHeaderVersion } from '../databaseHead.ts'
+import { makeWritesDurable } from '../durableWrites.ts'
+import { retryWhileBusy } from '../retryWhileBusy.ts'
+import { CURRENT_SCHEMA_VERSION } from '../schema.ts'
+import { preflightDatabaseVersion } from '../schemaVersion.ts'
 import { runDatabaseMigrations } from './migrations.ts'
-import { retryWhileBusy } from './retryWhileBusy.ts'
-import { CURRENT_SCHEMA_VERSION } from './schema.ts'
-import { preflightDatabaseVersion } from './schemaVersion.ts'
 
 /** How long a second start waits while the first one migrates. */
 const WAIT_MS = 60_000

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { expect, onTestFinished, test } from 'vitest'
-import { startSecondProcess } from '../../test/support/secondProcess.ts'
-import { createCurrentSchema } from './schema.ts'
+import { startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { createCurrentSchema } from '../schema.ts'
 
 /** A start keeps the books open, so that nobody else could migrate them any more. */
 const START = `

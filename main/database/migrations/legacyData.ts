@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { INDEX_SQL } from './baseSchema.ts'
+import { INDEX_SQL } from '../baseSchema.ts'
 import { archiveRows } from './migrationSchema.ts'
 
 /** The label of a report snapshot, such as 2026.02 or 2026.01-2026.03, with hyphens throughout. */

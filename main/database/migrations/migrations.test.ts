@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createCurrentSchema } from '../schema.ts'
 import { runDatabaseMigrations } from './migrations.ts'
-import { createCurrentSchema } from './schema.ts'
 import { SchemaMigrationError } from './schemaMigrationError.ts'
 
 let folder: string

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import type { DatabaseSync } from 'node:sqlite'
-import { PERMISSION_KEYS } from '../../shared/contracts/permissions.ts'
-import { hashPassword, isPlainTextPassword } from '../security/password.ts'
-import { InitialPasswordRequiredError, readInitialPassword } from './initialPassword.ts'
+import { PERMISSION_KEYS } from '../../../shared/contracts/permissions.ts'
+import { hashPassword, isPlainTextPassword } from '../../security/password.ts'
+import { InitialPasswordRequiredError, readInitialPassword } from '../initialPassword.ts'
 
 export interface AdminSeedOptions {
   /** The first password of the administrator. Without it the environment's is taken. */

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { INDEX_SQL, TABLE_SQL } from './baseSchema.ts'
+import { INDEX_SQL, TABLE_SQL } from '../baseSchema.ts'
 import { archiveRows, getColumnNames, getSchemaObjects, quoteIdentifier } from './migrationSchema.ts'
 
 type TableName = keyof typeof TABLE_SQL

@@ -1,6 +1,8 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { auditedTransaction } from '../services/auditedTransaction.ts'
-import { checkDatabaseIntegrity } from './databaseIntegrity.ts'
+import { auditedTransaction } from '../../services/auditedTransaction.ts'
+import { checkDatabaseIntegrity } from '../databaseIntegrity.ts'
+import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../schema.ts'
+import { readVersion } from '../schemaVersion.ts'
 import { withExclusiveConnection } from './exclusiveConnection.ts'
 import { migrateLegacyDataAndIndexes } from './legacyData.ts'
 import { migrateLegacyStructure, validateLegacyObjects } from './legacyStructure.ts'
@@ -12,9 +14,7 @@ import {
   migrateFileOperationCommits,
 } from './migrationSteps.ts'
 import { createRecoveryCopy } from './recoveryCopy.ts'
-import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from './schema.ts'
 import { SchemaMigrationError } from './schemaMigrationError.ts'
-import { readVersion } from './schemaVersion.ts'
 
 export interface MigrationRunResult {
   fromVersion: number

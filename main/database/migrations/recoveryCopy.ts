@@ -1,11 +1,11 @@
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { flushToDisk, writeDurable } from '../services/files/durableFile.ts'
-import { computeFileSha256 } from '../services/files/fileIntegrity.ts'
-import { checkDatabaseIntegrity } from './databaseIntegrity.ts'
-import { CURRENT_SCHEMA_VERSION } from './schema.ts'
-import { readVersion } from './schemaVersion.ts'
+import { flushToDisk, writeDurable } from '../../services/files/durableFile.ts'
+import { computeFileSha256 } from '../../services/files/fileIntegrity.ts'
+import { checkDatabaseIntegrity } from '../databaseIntegrity.ts'
+import { CURRENT_SCHEMA_VERSION } from '../schema.ts'
+import { readVersion } from '../schemaVersion.ts'
 
 interface RecoveryCopyManifest {
   sourcePath: string

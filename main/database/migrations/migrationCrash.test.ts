@@ -4,17 +4,17 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
-import { startSecondProcess } from '../../test/support/secondProcess.ts'
+import { startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { createCurrentSchema } from '../schema.ts'
+import { preflightDatabaseVersion } from '../schemaVersion.ts'
 import { runDatabaseMigrations } from './migrations.ts'
-import { createCurrentSchema } from './schema.ts'
-import { preflightDatabaseVersion } from './schemaVersion.ts'
 
 /** How long migrations are started and killed; CRASH_TEST_SECONDS=600 looks for the rare moments. */
 const SECONDS = Number(process.env.CRASH_TEST_SECONDS ?? 3)
 
 const MIGRATION = `
   import { DatabaseSync } from 'node:sqlite'
-  import { runDatabaseMigrations } from './main/database/migrations.ts'
+  import { runDatabaseMigrations } from './main/database/migrations/migrations.ts'
   const db = new DatabaseSync(process.env.BOOKS)
   ready()
   runDatabaseMigrations(db)

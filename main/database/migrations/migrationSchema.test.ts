@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openTestDatabase } from '../../test/support/testDatabase.ts'
+import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 import { archiveRows, getColumnNames, normalizeSql, validateSchema } from './migrationSchema.ts'
 
 test.each([

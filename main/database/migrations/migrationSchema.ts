@@ -1,5 +1,5 @@
 import { DatabaseSync } from 'node:sqlite'
-import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from './schema.ts'
+import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../schema.ts'
 
 export interface SchemaObject {
   type: 'table' | 'index' | 'trigger' | 'view'
