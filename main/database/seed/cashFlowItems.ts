@@ -1,9 +1,7 @@
 import type { CashFlowItemRow } from '../../../shared/contracts/requests/cashFlow.ts'
 
-export type CashFlowItemDefinition = Omit<CashFlowItemRow, 'id'>
-
 /** The cash-flow items of every new ledger. The cash-flow statements add lines up by these codes. */
-export const DEFAULT_CASH_FLOW_ITEMS: readonly CashFlowItemDefinition[] = [
+export const DEFAULT_CASH_FLOW_ITEMS: readonly Omit<CashFlowItemRow, 'id'>[] = [
   { code: 'CF01', name: '销售商品、提供劳务收到的现金', category: 'operating', direction: 'inflow' },
   { code: 'CF02', name: '收到的税费返还', category: 'operating', direction: 'inflow' },
   { code: 'CF03', name: '收到其他与经营活动有关的现金', category: 'operating', direction: 'inflow' },

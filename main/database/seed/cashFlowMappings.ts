@@ -4,24 +4,24 @@ import { NPO_SUBJECTS } from './npoSubjects.ts'
 import type { StandardSubjectDefinition } from './standardSubject.ts'
 
 /** Money that a cash subject receives from, or pays to, any of these subjects belongs to this item. */
-export interface CashFlowMappingBlueprint {
+interface CashFlowMappingBlueprint {
   cashFlowItemCode: string
   entryDirection: CashFlowDirection
   counterpartSubjectCodes: readonly string[]
 }
 
-export interface CashFlowMappingTemplate {
+interface CashFlowMappingTemplate {
   subjectCode: string
   counterpartSubjectCode: string
   entryDirection: CashFlowDirection
   cashFlowItemCode: string
 }
 
-export const ENTERPRISE_CASH_SUBJECT_CODES = listCashSubjectCodes(ENTERPRISE_SUBJECTS)
-export const NPO_CASH_SUBJECT_CODES = listCashSubjectCodes(NPO_SUBJECTS)
+const ENTERPRISE_CASH_SUBJECT_CODES = listCashSubjectCodes(ENTERPRISE_SUBJECTS)
+const NPO_CASH_SUBJECT_CODES = listCashSubjectCodes(NPO_SUBJECTS)
 
 /** Where two blueprints name the same subject and direction, the earlier one holds: 6603 is paid under CF07. */
-export const ENTERPRISE_CASH_FLOW_MAPPING_BLUEPRINTS: readonly CashFlowMappingBlueprint[] = [
+const ENTERPRISE_CASH_FLOW_MAPPING_BLUEPRINTS: readonly CashFlowMappingBlueprint[] = [
   { cashFlowItemCode: 'CF01', entryDirection: 'inflow', counterpartSubjectCodes: ['1121', '1122', '2203'] },
   { cashFlowItemCode: 'CF02', entryDirection: 'inflow', counterpartSubjectCodes: ['2221'] },
   { cashFlowItemCode: 'CF03', entryDirection: 'inflow', counterpartSubjectCodes: ['2241', '6301'] },
@@ -53,7 +53,7 @@ export const ENTERPRISE_CASH_FLOW_MAPPING_BLUEPRINTS: readonly CashFlowMappingBl
   { cashFlowItemCode: 'CF20', entryDirection: 'outflow', counterpartSubjectCodes: ['2701'] },
 ]
 
-export const NPO_CASH_FLOW_MAPPING_BLUEPRINTS: readonly CashFlowMappingBlueprint[] = [
+const NPO_CASH_FLOW_MAPPING_BLUEPRINTS: readonly CashFlowMappingBlueprint[] = [
   {
     cashFlowItemCode: 'CF03',
     entryDirection: 'inflow',
@@ -103,12 +103,12 @@ export const NPO_CASH_FLOW_MAPPING_BLUEPRINTS: readonly CashFlowMappingBlueprint
   { cashFlowItemCode: 'CF18', entryDirection: 'outflow', counterpartSubjectCodes: ['2101', '2501', '2502'] },
 ]
 
-export const ENTERPRISE_CASH_FLOW_MAPPINGS = expandCashFlowMappingBlueprints(
+const ENTERPRISE_CASH_FLOW_MAPPINGS = expandCashFlowMappingBlueprints(
   ENTERPRISE_CASH_SUBJECT_CODES,
   ENTERPRISE_CASH_FLOW_MAPPING_BLUEPRINTS,
 )
 
-export const NPO_CASH_FLOW_MAPPINGS = expandCashFlowMappingBlueprints(
+const NPO_CASH_FLOW_MAPPINGS = expandCashFlowMappingBlueprints(
   NPO_CASH_SUBJECT_CODES,
   NPO_CASH_FLOW_MAPPING_BLUEPRINTS,
 )
@@ -117,7 +117,7 @@ export function getCashFlowMappingTemplates(standardType: string): readonly Cash
   return standardType === 'npo' ? NPO_CASH_FLOW_MAPPINGS : ENTERPRISE_CASH_FLOW_MAPPINGS
 }
 
-export function expandCashFlowMappingBlueprints(
+function expandCashFlowMappingBlueprints(
   cashSubjectCodes: readonly string[],
   blueprints: readonly CashFlowMappingBlueprint[],
 ): CashFlowMappingTemplate[] {
