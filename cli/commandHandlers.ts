@@ -3,7 +3,7 @@ import { createSessionCommandContext } from '../main/commands/context.ts'
 import type { Command, CommandContext, CommandResult } from '../main/commands/types.ts'
 import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
 import type { CliOutputMode } from './parse.ts'
-import { requireCliSession } from './sessionStore.ts'
+import { requireCliSession } from './session/sessionStore.ts'
 
 /** One call of a command, as its handler gets it. */
 export interface CliCall {

@@ -7,7 +7,7 @@ import type { CommandResult } from '../main/commands/types.ts'
 import { listCommands } from './executor.ts'
 import { renderCommandOutput } from './output.ts'
 import { type CliOutputMode, findFlagValue } from './parse.ts'
-import { listShellBuiltInCommands } from './shellBuiltins.ts'
+import { listShellBuiltInCommands } from './shell/shellBuiltins.ts'
 
 export interface HelpRequest {
   showAll: boolean

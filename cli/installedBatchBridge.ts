@@ -7,7 +7,7 @@ import { startApplication } from '../platform/applicationProcess.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import { CLI_FLAG } from './embedded.ts'
 import type { CliInvocation } from './executor.ts'
-import { SESSION_TOKEN_VARIABLE } from './handedToken.ts'
+import { SESSION_TOKEN_VARIABLE } from './session/handedToken.ts'
 
 /**
  * Runs one command in a process of its own and answers its result. Waits as long as that process lives. What may be

@@ -1,8 +1,8 @@
 // `zelkacc`: one command with words, the shell without.
 import { findExecutable } from '../main/runtime/installation.ts'
 import { createNodeRuntimeContext } from '../main/runtime/runtimeContext.ts'
-import { runInteractiveCli } from './interactive.ts'
 import { runCli } from './runner.ts'
+import { runInteractiveCli } from './shell/interactive.ts'
 import { runStandalone } from './standalone.ts'
 
 const runtime = createNodeRuntimeContext({ isDevelopment: false, executablePath: findExecutable() })

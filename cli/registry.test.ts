@@ -9,7 +9,7 @@ import { createNodeRuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { REQUEST_NAMES } from '../shared/contracts/ipc.ts'
 import { normalizeCliCommandTokens } from './commandAliases.ts'
 import { executeCliCommand, listCommands } from './executor.ts'
-import { listShellBuiltInCommands } from './shellBuiltins.ts'
+import { listShellBuiltInCommands } from './shell/shellBuiltins.ts'
 
 test('every command has its help, and every help its command', () => {
   const help = listCommandHelpEntries()

@@ -180,5 +180,5 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
 
 /** Signing in and out changes the session file, which belongs to the command line alone. */
 function session(name: 'login' | 'logout' | 'whoami'): CliHandler {
-  return async (call) => (await import('./sessionCommands.ts'))[name](call)
+  return async (call) => (await import('./session/sessionCommands.ts'))[name](call)
 }

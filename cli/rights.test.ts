@@ -10,7 +10,7 @@ import type { UserPermissions } from '../shared/contracts/permissions.ts'
 import { createTestLedger, saveTestVoucher } from '../test/support/books.ts'
 import { createTestContext, createTestRuntime } from '../test/support/commandContext.ts'
 import { executeCliCommand, listCommands } from './executor.ts'
-import { saveCliSession } from './sessionStore.ts'
+import { saveCliSession } from './session/sessionStore.ts'
 
 const EVERY_RIGHT: UserPermissions = {
   voucher_entry: true,

@@ -4,17 +4,17 @@ import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
 import { normalizeCliCommandTokens } from './commandAliases.ts'
 import { executeCliCommand } from './executor.ts'
 import { getExitCodeForResult } from './exitCode.ts'
-import { takeHandedToken } from './handedToken.ts'
 import { printCommandResult, writeLine } from './output.ts'
 import { type CliOutputMode, parseCliArgs } from './parse.ts'
-import { resolveCliPayloadWithWarnings } from './payload.ts'
-import type { PayloadWarning } from './payloadDecoding.ts'
-import { detectInteractiveTerminalState, shouldEnterInteractiveShell } from './terminalState.ts'
+import { resolveCliPayloadWithWarnings } from './payload/payload.ts'
+import type { PayloadWarning } from './payload/payloadDecoding.ts'
+import { takeHandedToken } from './session/handedToken.ts'
+import { detectInteractiveTerminalState, shouldEnterInteractiveShell } from './shell/terminalState.ts'
 
 /** Runs a command line, or the shell where somebody sits before it without having typed a command. */
 export async function runCli(runtime: RuntimeContext, argv: readonly string[]): Promise<number> {
   if (!shouldEnterInteractiveShell(argv, detectInteractiveTerminalState())) return runCliBatch(runtime, argv)
-  const { runInteractiveCli } = await import('./interactive.ts')
+  const { runInteractiveCli } = await import('./shell/interactive.ts')
   return runInteractiveCli(runtime)
 }
 
@@ -63,6 +63,6 @@ async function runCommand(
 }
 
 async function readStdin() {
-  const { readStdinPayload } = await import('./stdinPayload.ts')
+  const { readStdinPayload } = await import('./payload/stdinPayload.ts')
   return readStdinPayload()
 }

@@ -2,8 +2,8 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeEach, expect, test } from 'vitest'
-import type { CommandActor } from '../main/commands/types.ts'
-import { createTestRuntime } from '../test/support/commandContext.ts'
+import type { CommandActor } from '../../main/commands/types.ts'
+import { createTestRuntime } from '../../test/support/commandContext.ts'
 import {
   clearCliSession,
   getCliSessionPath,

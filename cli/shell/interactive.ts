@@ -1,6 +1,6 @@
-import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
-import { writeLine } from './output.ts'
-import { runCliBatch } from './runner.ts'
+import type { RuntimeContext } from '../../main/runtime/runtimeContextTypes.ts'
+import { writeLine } from '../output.ts'
+import { runCliBatch } from '../runner.ts'
 
 /** The shell is still to come. Until then whoever asks for it learns which commands there are. */
 export async function runInteractiveCli(runtime: RuntimeContext): Promise<number> {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import iconv from 'iconv-lite'
 import { afterAll, expect, test } from 'vitest'
-import type { PayloadEncoding } from './parse.ts'
+import type { PayloadEncoding } from '../parse.ts'
 import { type CliPayloadInput, resolveCliPayloadWithWarnings } from './payload.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'payload-test-'))

@@ -1,6 +1,6 @@
-import { CommandError } from '../main/commands/commandError.ts'
-import { isRecord } from '../shared/isRecord.ts'
-import type { CliFlags, PayloadEncoding } from './parse.ts'
+import { CommandError } from '../../main/commands/commandError.ts'
+import { isRecord } from '../../shared/isRecord.ts'
+import type { CliFlags, PayloadEncoding } from '../parse.ts'
 import type { PayloadWarning } from './payloadDecoding.ts'
 
 export interface CliPayloadInput {

@@ -1,9 +1,9 @@
 import { isUtf8 } from 'node:buffer'
 import iconv from 'iconv-lite'
-import { CommandError, type ErrorDetails } from '../main/commands/commandError.ts'
-import { isRecord } from '../shared/isRecord.ts'
-import { looksLikeMojibake, recoverMojibake } from '../shared/mojibake.ts'
-import type { PayloadEncoding } from './parse.ts'
+import { CommandError, type ErrorDetails } from '../../main/commands/commandError.ts'
+import { isRecord } from '../../shared/isRecord.ts'
+import { looksLikeMojibake, recoverMojibake } from '../../shared/mojibake.ts'
+import type { PayloadEncoding } from '../parse.ts'
 
 /** The payload goes on as it was resolved; the user learns that its Chinese may be damaged. */
 export interface PayloadWarning {

@@ -1,7 +1,7 @@
-import { loginCommand, logoutCommand, whoamiCommand } from '../main/commands/authCommands.ts'
-import { createCommandContext } from '../main/commands/context.ts'
-import { createSuccessResult } from '../main/commands/result.ts'
-import { type CliHandler, createAuthedContext } from './commandHandlers.ts'
+import { loginCommand, logoutCommand, whoamiCommand } from '../../main/commands/authCommands.ts'
+import { createCommandContext } from '../../main/commands/context.ts'
+import { createSuccessResult } from '../../main/commands/result.ts'
+import { type CliHandler, createAuthedContext } from '../commandHandlers.ts'
 import { clearCliSession, saveCliSession } from './sessionStore.ts'
 
 /** Signs in for this and all later commands; an earlier session is replaced, not ended. */

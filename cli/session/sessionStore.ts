@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { logSessionFailure } from '../main/commands/sessionFailure.ts'
-import type { CommandActor } from '../main/commands/types.ts'
-import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
-import { sessionDenied } from '../main/security/sessionAuthority.ts'
-import { isSessionIdentity, type SessionIdentity } from '../main/security/sessionIdentity.ts'
+import { logSessionFailure } from '../../main/commands/sessionFailure.ts'
+import type { CommandActor } from '../../main/commands/types.ts'
+import type { RuntimeContext } from '../../main/runtime/runtimeContextTypes.ts'
+import { sessionDenied } from '../../main/security/sessionAuthority.ts'
+import { isSessionIdentity, type SessionIdentity } from '../../main/security/sessionIdentity.ts'
 
 const FORMAT_VERSION = 2
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
-import { CommandError } from '../main/commands/commandError.ts'
-import { normalizeCliPayloadFilePath } from '../main/commands/payloadFilePath.ts'
-import type { PayloadEncoding } from './parse.ts'
+import { CommandError } from '../../main/commands/commandError.ts'
+import { normalizeCliPayloadFilePath } from '../../main/commands/payloadFilePath.ts'
+import type { PayloadEncoding } from '../parse.ts'
 import type { CliPayloadInput } from './payload.ts'
 import { type DecodedPayload, decodePayloadBuffer, parseJsonPayload } from './payloadDecoding.ts'
 
