@@ -1,7 +1,7 @@
 import { CommandError } from '../main/commands/commandError.ts'
 import { createSessionCommandContext } from '../main/commands/context.ts'
 import type { Command, CommandContext, CommandResult } from '../main/commands/types.ts'
-import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
+import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import type { CliOutputMode } from './parse.ts'
 import { requireCliSession } from './session/sessionStore.ts'
 

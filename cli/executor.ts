@@ -1,7 +1,7 @@
 import { findCommandMetadata } from '../main/commands/catalog.ts'
 import { CommandError } from '../main/commands/commandError.ts'
 import type { CommandResult } from '../main/commands/types.ts'
-import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
+import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import type { CliCall, CliHandler } from './commandHandlers.ts'
 import { REGISTRY } from './registry.ts'
 

@@ -1,6 +1,6 @@
 import { createErrorResult } from '../main/commands/result.ts'
 import type { CommandResult } from '../main/commands/types.ts'
-import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
+import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { normalizeCliCommandTokens } from './commandAliases.ts'
 import { executeCliCommand } from './executor.ts'
 import { getExitCodeForResult } from './exitCode.ts'

@@ -1,6 +1,5 @@
 import { closeDatabase } from '../main/database/connection.ts'
-import { setRuntimeContext } from '../main/runtime/runtimeContext.ts'
-import type { RuntimeContext } from '../main/runtime/runtimeContextTypes.ts'
+import { type RuntimeContext, setRuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { runOnBooks } from './openBooks.ts'
 
 /** The whole life of a process that runs one command line without the desktop. */

@@ -3,7 +3,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, wri
 import { dirname, join } from 'node:path'
 import { logSessionFailure } from '../../main/commands/sessionFailure.ts'
 import type { CommandActor } from '../../main/commands/types.ts'
-import type { RuntimeContext } from '../../main/runtime/runtimeContextTypes.ts'
+import type { RuntimeContext } from '../../main/runtime/runtimeContext.ts'
 import { sessionDenied } from '../../main/security/sessionAuthority.ts'
 import { isSessionIdentity, type SessionIdentity } from '../../main/security/sessionIdentity.ts'
 

@@ -1,4 +1,4 @@
-import type { RuntimeContext } from '../../main/runtime/runtimeContextTypes.ts'
+import type { RuntimeContext } from '../../main/runtime/runtimeContext.ts'
 import { writeLine } from '../output.ts'
 import { runCliBatch } from '../runner.ts'
 

@@ -1,6 +1,5 @@
 import { getDatabase } from '../database/connection.ts'
-import { getRuntimeContext } from '../runtime/runtimeContext.ts'
-import type { RuntimeContext } from '../runtime/runtimeContextTypes.ts'
+import { getRuntimeContext, type RuntimeContext } from '../runtime/runtimeContext.ts'
 import { resolveSessionActor, sessionDenied } from '../security/sessionAuthority.ts'
 import type { SessionIdentity } from '../security/sessionIdentity.ts'
 import { logSessionFailure } from './sessionFailure.ts'

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import type { RuntimeContext } from '../runtime/runtimeContextTypes.ts'
+import type { RuntimeContext } from '../runtime/runtimeContext.ts'
 import { writeRuntimeLog } from '../services/logs/runtimeLogger.ts'
 
 export interface ContextDiagnostic {

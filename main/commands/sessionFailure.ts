@@ -1,4 +1,4 @@
-import type { RuntimeContext } from '../runtime/runtimeContextTypes.ts'
+import type { RuntimeContext } from '../runtime/runtimeContext.ts'
 import { writeErrorLog } from '../services/logs/errorLog.ts'
 import { describeThrownValue } from '../services/logs/thrownValue.ts'
 

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { UserPermissions } from '../../shared/contracts/permissions.ts'
-import type { RuntimeContext } from '../runtime/runtimeContextTypes.ts'
+import type { RuntimeContext } from '../runtime/runtimeContext.ts'
 import type { SessionIdentity } from '../security/sessionIdentity.ts'
 import type { CommandErrorCode, ErrorDetails } from './commandError.ts'
 

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { Platform } from '../../platform/platform.ts'
-import type { RuntimeContext } from '../runtime/runtimeContextTypes.ts'
+import type { RuntimeContext } from '../runtime/runtimeContext.ts'
 import type { WindowSessions } from './windowSessions.ts'
 
 /** What the handlers of the windows' requests work with. There is one in the process. */

@@ -1,7 +1,17 @@
 import { realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join } from 'node:path'
-import type { RuntimeContext } from './runtimeContextTypes.ts'
+
+/** Where this process finds its data. There is one per process. */
+export interface RuntimeContext {
+  productName: string
+  appDataPath: string
+  documentsPath: string
+  userDataPath: string
+  executablePath: string
+  isDevelopment: boolean
+  isPackaged: boolean
+}
 
 export const PRODUCT_NAME = 'zelk-app'
 const DEV_USER_DATA_DIR_NAME = 'zelk-app-dev'
