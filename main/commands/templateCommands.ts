@@ -5,8 +5,8 @@ import type {
   TopLevelSubjectReference,
 } from '../../shared/contracts/subjectTemplates.ts'
 import { auditedTransaction } from '../services/auditedTransaction.ts'
-import { rememberPathPreference } from '../services/files/pathPreference.ts'
 import { writeRuntimeLog } from '../services/logs/runtimeLogger.ts'
+import { rememberPathPreference } from '../services/settings/pathPreference.ts'
 import {
   clearIndependentCustomSubjectTemplateEntries,
   deleteIndependentCustomSubjectTemplate,

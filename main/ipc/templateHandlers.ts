@@ -17,7 +17,7 @@ import {
   saveSubjectTemplateCommand,
 } from '../commands/templateCommands.ts'
 import type { CommandContext } from '../commands/types.ts'
-import { getPathPreferenceWithFallback } from '../services/files/pathPreference.ts'
+import { getPathPreferenceWithFallback } from '../services/settings/pathPreference.ts'
 import { IMPORT_TEMPLATE_NAME_BY_STANDARD } from '../services/templates/importWorkbook.ts'
 import type { IpcServices } from './ipcServices.ts'
 import {

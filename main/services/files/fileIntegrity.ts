@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { closeSync, existsSync, mkdirSync, openSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { formatLocalDateTime } from '../localTime.ts'
 
 const CHUNK_BYTES = 1024 * 1024
 
@@ -50,7 +51,5 @@ export function buildUniqueDirectoryPath(parentPath: string, preferredName: stri
 
 /** Local time as YYYYMMDD-HHmmss, for the names of exported files. */
 export function buildTimestampToken(now = new Date()): string {
-  const pad = (value: number, width = 2) => String(value).padStart(width, '0')
-  const date = pad(now.getFullYear(), 4) + pad(now.getMonth() + 1) + pad(now.getDate())
-  return `${date}-${pad(now.getHours())}${pad(now.getMinutes())}${pad(now.getSeconds())}`
+  return formatLocalDateTime(now).replace(/[-:]/g, '').replace(' ', '-')
 }

@@ -1,8 +1,8 @@
 import { appendFileSync, existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { ensureDirectory } from '../files/fileIntegrity.ts'
+import { formatLocalDate } from '../localTime.ts'
 import { resolveDiagnosticsLogDirectory } from './diagnosticsLogPath.ts'
-import { formatLocalDate } from './localTime.ts'
 
 type LogKind = 'runtime' | 'error'
 

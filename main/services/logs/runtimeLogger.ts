@@ -1,4 +1,4 @@
-import { formatLocalDateTime } from './localTime.ts'
+import { formatLocalDateTime } from '../localTime.ts'
 import { appendLogRecord, getLogFilePath } from './logFiles.ts'
 import { describeThrownValue } from './thrownValue.ts'
 

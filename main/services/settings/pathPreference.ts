@@ -1,6 +1,6 @@
 import { dirname, extname } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
-import { findSystemSetting, writeSystemSetting } from '../settings/systemSettings.ts'
+import { findSystemSetting, writeSystemSetting } from './systemSettings.ts'
 
 /** The folder that was last used for a kind of export or import, null when none is stored. */
 export function getPathPreference(db: DatabaseSync, key: string): string | null {
