@@ -5,6 +5,7 @@ import { findDesktopEntry } from '../main/runtime/installation.ts'
 import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { startApplication } from '../platform/applicationProcess.ts'
 import { isRecord } from '../shared/isRecord.ts'
+import { parseJson } from '../shared/parseJson.ts'
 import { CLI_FLAG } from './embedded.ts'
 import type { CliInvocation } from './executor.ts'
 import { SESSION_TOKEN_VARIABLE } from './session/handedToken.ts'
@@ -65,14 +66,6 @@ function findObjectEnd(text: string, start: number): number {
     else if (char === '}' && --depth === 0) return index + 1
   }
   return start
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 function isCommandResult(value: unknown): value is CommandResult {

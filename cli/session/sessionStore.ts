@@ -6,6 +6,7 @@ import type { CommandActor } from '../../main/commands/types.ts'
 import type { RuntimeContext } from '../../main/runtime/runtimeContext.ts'
 import { sessionDenied } from '../../main/security/sessionAuthority.ts'
 import { isSessionIdentity, type SessionIdentity } from '../../main/security/sessionIdentity.ts'
+import { parseJson } from '../../shared/parseJson.ts'
 
 const FORMAT_VERSION = 2
 
@@ -66,14 +67,6 @@ function parseSession(text: string): CliSessionRecord {
     if (!Object.hasOwn(value, 'actor')) return toRecord(value)
   }
   throw new Error('命令行会话文件的内容无效')
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 function toRecord({ userId, authRevision, token, createdAt }: SessionIdentity): CliSessionRecord {

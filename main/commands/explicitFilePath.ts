@@ -1,5 +1,12 @@
 import { posix, win32 } from 'node:path'
 import { CommandError } from './commandError.ts'
+import {
+  findDrivePath,
+  getPathHost,
+  isLinuxPath,
+  type PathHost,
+  toDistributionPath,
+} from './linuxSubsystemPath.ts'
 
 /** What is wrong with a path, in the words of the command that asks for it. */
 export interface FilePathMessages {
@@ -14,12 +21,6 @@ const FILE_MESSAGES: FilePathMessages = {
   withoutDrive: '文件必须明确盘符或完整 UNC 共享路径',
 }
 
-/** `wslDistribution` names the Linux subsystem whose files a Windows process reaches by a Linux path. */
-interface Host {
-  isWindows: boolean
-  wslDistribution: string | undefined
-}
-
 /**
  * The file that a user names in a payload: always a whole path, never completed from the folder in which the
  * process happens to run. Whether the file exists is the command's own question.
@@ -27,10 +28,7 @@ interface Host {
 export function normalizeExplicitFilePath(
   value: unknown,
   messages: FilePathMessages = FILE_MESSAGES,
-  host: Host = {
-    isWindows: process.platform === 'win32',
-    wslDistribution: process.env.ZELKACC_WSL_DISTRO_NAME,
-  },
+  host: PathHost = getPathHost(),
 ): string {
   const text = typeof value === 'string' ? value.trim() : ''
   if (!text) throw invalidPath(messages.missing)
@@ -54,16 +52,12 @@ function normalizeWindowsPath(text: string, messages: FilePathMessages, distribu
 }
 
 function mapLinuxSubsystemPath(text: string, distribution?: string): string {
-  const drive = /^\/mnt\/([a-z])(?:\/(.*))?$/is.exec(text)
-  if (drive) return `${drive[1]?.toUpperCase()}:\\${toBackslashes(drive[2] ?? '')}`
-  if (!/^\/(?!\/)/.test(text)) return text
+  const drivePath = findDrivePath(text)
+  if (drivePath) return drivePath
+  if (!isLinuxPath(text)) return text
   const name = distribution?.trim() ?? ''
   if (!/^[a-z0-9_ .-]+$/i.test(name)) throw invalidPath('WSL 原生路径需要明确发行版名称')
-  return `\\\\wsl.localhost\\${name}${toBackslashes(text)}`
-}
-
-function toBackslashes(text: string): string {
-  return text.replaceAll('/', '\\')
+  return toDistributionPath(text, name)
 }
 
 function invalidPath(message: string): CommandError {

@@ -14,5 +14,5 @@ test.each([
     if (typed === '/hangs') throw new Error('ETIMEDOUT')
     return 'X:\\tool\r\n'
   }
-  expect(normalizeCliPayloadFilePath(path, { isWindows: true, wslDistribution, convertPath })).toBe(opened)
+  expect(normalizeCliPayloadFilePath(path, { isWindows: true, wslDistribution }, convertPath)).toBe(opened)
 })

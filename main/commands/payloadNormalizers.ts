@@ -1,3 +1,4 @@
+import { isPositiveInteger } from '../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 import { CommandError, type ErrorDetails } from './commandError.ts'
 
@@ -95,11 +96,10 @@ function isAbsent(value: unknown): boolean {
   return value == null || value === ''
 }
 
-/** Beyond the safe range a number would name another record than the one that was typed. */
 function parsePositiveInteger(value: unknown): number | undefined {
   const isDigits = typeof value === 'string' && /^[0-9]+$/.test(value.trim())
   const number = isDigits ? Number(value) : value
-  return Number.isSafeInteger(number) && (number as number) > 0 ? (number as number) : undefined
+  return isPositiveInteger(number) ? number : undefined
 }
 
 function normalizeItems<Item>(

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { DatabaseSync } from 'node:sqlite'
 import type { UserPermissions } from '../../shared/contracts/permissions.ts'
 import { isRecord } from '../../shared/isRecord.ts'
+import { parseJson } from '../../shared/parseJson.ts'
 import { CommandError } from '../commands/commandError.ts'
 import type { CommandActor } from '../commands/types.ts'
 import { prepareOnce } from '../database/prepareOnce.ts'
@@ -88,14 +89,10 @@ function findSessionUser(db: DatabaseSync, identity: SessionIdentity): SessionUs
 
 /** A map that holds anything but true and false was damaged: it grants nothing, not even a session. */
 function parseStoredPermissions(text: string): UserPermissions | undefined {
-  try {
-    const permissions: unknown = JSON.parse(text)
-    const isSound =
-      isRecord(permissions) && Object.values(permissions).every((granted) => typeof granted === 'boolean')
-    return isSound ? permissions : undefined
-  } catch {
-    return undefined
-  }
+  const permissions = parseJson(text)
+  const isSound =
+    isRecord(permissions) && Object.values(permissions).every((granted) => typeof granted === 'boolean')
+  return isSound ? permissions : undefined
 }
 
 function hashToken(token: string): string {

@@ -1,3 +1,4 @@
+import { isPositiveInteger } from '../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 
 /** What a signed-in user holds. The database keeps only the token's hash. */
@@ -14,15 +15,11 @@ export interface SessionIdentity {
 export function isSessionIdentity(value: unknown): value is SessionIdentity {
   return (
     isRecord(value) &&
-    isPositiveSafeInteger(value.userId) &&
-    isPositiveSafeInteger(value.authRevision) &&
+    isPositiveInteger(value.userId) &&
+    isPositiveInteger(value.authRevision) &&
     typeof value.token === 'string' &&
     /^[0-9a-f]{64}$/.test(value.token) &&
     typeof value.createdAt === 'string' &&
     !Number.isNaN(Date.parse(value.createdAt))
   )
-}
-
-function isPositiveSafeInteger(value: unknown): boolean {
-  return Number.isSafeInteger(value) && (value as number) > 0
 }

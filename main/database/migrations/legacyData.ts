@@ -1,4 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
+import { isPeriod } from '../../../shared/periods.ts'
 import { INDEX_SQL } from '../baseSchema.ts'
 import { archiveRows } from './migrationSchema.ts'
 
@@ -50,8 +51,8 @@ export function planEarlierStart(ledger: {
   current: string
   earliest: string | null
 }): string | undefined {
-  if (!isMonth(ledger.start)) return undefined
-  const months = [ledger.start, ledger.current, ledger.earliest].filter(isMonth).sort()
+  if (!isPeriod(ledger.start)) return undefined
+  const months = [ledger.start, ledger.current, ledger.earliest].filter(isPeriod).sort()
   return months[0] === ledger.start ? undefined : months[0]
 }
 
@@ -102,8 +103,4 @@ function refuseDuplicates(
     )
     .get()
   if (group) throw new Error(`${message}：${group.json}`)
-}
-
-function isMonth(text: string | null): text is string {
-  return text !== null && /^\d{4}-(0[1-9]|1[0-2])$/.test(text)
 }

@@ -1,17 +1,18 @@
 import { AUDIT_LOG_STATES } from '../../../shared/contracts/auditLog.ts'
 import type { AuditLogFilters } from '../../../shared/contracts/requests/auditLog.ts'
+import { isPositiveInteger } from '../../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
 import { CommandError } from '../../commands/commandError.ts'
 
 const MAX_TEXT_LENGTH = 200
-export const MAX_AUDIT_LOG_LIMIT = 1000
+const MAX_AUDIT_LOG_LIMIT = 1000
 
 type Check = (value: unknown) => boolean
 
 const CHECKS: Record<keyof AuditLogFilters, Check> = {
-  ledgerId: isRecordId,
-  userId: isRecordId,
-  limit: (value) => isRecordId(value) && (value as number) <= MAX_AUDIT_LOG_LIMIT,
+  ledgerId: isPositiveInteger,
+  userId: isPositiveInteger,
+  limit: (value) => isPositiveInteger(value) && value <= MAX_AUDIT_LOG_LIMIT,
   module: isShortText,
   action: isShortText,
   keyword: isShortText,
@@ -42,10 +43,6 @@ export function toInstantText(time: string): string {
 
 function isReversed({ startTime, endTime }: AuditLogFilters): boolean {
   return startTime !== undefined && endTime !== undefined && Date.parse(startTime) > Date.parse(endTime)
-}
-
-function isRecordId(value: unknown): boolean {
-  return Number.isSafeInteger(value) && (value as number) > 0
 }
 
 function isShortText(value: unknown): boolean {

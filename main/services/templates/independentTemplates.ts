@@ -5,6 +5,7 @@ import type {
   SubjectTemplateEntry,
 } from '../../../shared/contracts/subjectTemplates.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
+import { parseJson } from '../../../shared/parseJson.ts'
 import { sortEntriesByCode } from '../../../shared/subjectTemplateRules.ts'
 import { findSystemSetting, writeSystemSetting } from '../settings/systemSettings.ts'
 import {
@@ -174,12 +175,4 @@ function normalizeEntries(
 function createIndependentTemplateId(now: Date): string {
   const random = Math.floor(Math.random() * 36 ** 6).toString(36)
   return `custom-template-${now.getTime()}-${random.padStart(6, '0')}`
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }

@@ -2,6 +2,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { UserPermissions } from '../../../shared/contracts/permissions.ts'
 import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
+import { parseJson } from '../../../shared/parseJson.ts'
 import { hashPassword } from '../../security/password.ts'
 import { listUserLedgerIds } from './userLedgerAccess.ts'
 
@@ -115,10 +116,6 @@ export function toPermissions(record: Record<string, unknown>): UserPermissions 
 
 /** For display only: a damaged map shows as empty. Signing in refuses it. */
 function parsePermissions(text: string): UserPermissions {
-  try {
-    const permissions: unknown = JSON.parse(text)
-    return isRecord(permissions) ? toPermissions(permissions) : {}
-  } catch {
-    return {}
-  }
+  const permissions = parseJson(text)
+  return isRecord(permissions) ? toPermissions(permissions) : {}
 }
