@@ -1,4 +1,4 @@
-import { CommandError } from '../main/commands/commandError.ts'
+import { refusal } from '../main/commands/commandError.ts'
 import { createSessionCommandContext } from '../main/commands/context.ts'
 import type { Command, CommandContext, CommandResult } from '../main/commands/types.ts'
 import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
@@ -39,7 +39,7 @@ export function commandsOf<Module>(load: () => Promise<Module>) {
 /** In place of `commandsOf` while a feature is still to come. */
 export function notBuilt(_name: string, _options?: typeof NO_PAYLOAD): CliHandler {
   return async () => {
-    throw new CommandError('NOT_IMPLEMENTED', '当前版本尚未提供该命令', null, 2)
+    throw refusal('NOT_IMPLEMENTED', '当前版本尚未提供该命令')
   }
 }
 

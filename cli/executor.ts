@@ -1,5 +1,5 @@
 import { findCommandMetadata } from '../main/commands/catalog.ts'
-import { CommandError } from '../main/commands/commandError.ts'
+import { invalid } from '../main/commands/commandError.ts'
 import type { CommandResult } from '../main/commands/types.ts'
 import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import type { CliCall, CliHandler } from './commandHandlers.ts'
@@ -18,7 +18,7 @@ export async function executeCliCommand(
   const handler = findHandler(domain, action)
   if (!handler) {
     const details = { availableCommands: listCommands() }
-    throw new CommandError('VALIDATION_ERROR', `未知命令：${domain} ${action}`, details, 2)
+    throw invalid(`未知命令：${domain} ${action}`, details)
   }
   const needsSession = findCommandMetadata(domain, action)?.requiresSession !== false
   return handler({ ...call, runtime, token: needsSession ? token : undefined })

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { listCommandHelpEntries } from '../main/commands/catalog.ts'
-import { CommandError } from '../main/commands/commandError.ts'
+import { invalid } from '../main/commands/commandError.ts'
 import { createSuccessResult } from '../main/commands/result.ts'
 import type { CommandResult } from '../main/commands/types.ts'
 import { listCommands } from './executor.ts'
@@ -25,7 +25,7 @@ export function parseHelpOutputPath(argv: readonly string[]): string | undefined
   const index = argv.indexOf('--output')
   if (index < 0) return undefined
   const path = findFlagValue(argv, index)
-  if (!path) throw new CommandError('VALIDATION_ERROR', '--output 需要指定文件路径', null, 2)
+  if (!path) throw invalid('--output 需要指定文件路径')
   return path
 }
 

@@ -1,4 +1,4 @@
-import { CommandError } from '../main/commands/commandError.ts'
+import { invalid } from '../main/commands/commandError.ts'
 
 /** "json" shows the whole result, "pretty" only its data or its error. */
 export type CliOutputMode = 'json' | 'pretty'
@@ -67,11 +67,11 @@ export function findFlagValue(argv: readonly string[], flagIndex: number): strin
 
 function parsePayloadEncoding(value: string | undefined): PayloadEncoding {
   if (value === undefined) {
-    throw new CommandError('VALIDATION_ERROR', '--encoding 需要指定 auto、utf8 或 gbk', null, 2)
+    throw invalid('--encoding 需要指定 auto、utf8 或 gbk')
   }
   const wanted = value.trim().toLowerCase()
   const encoding = ENCODINGS.find((name) => name === wanted)
   if (encoding) return encoding
   const details = { field: 'encoding', received: value, allowed: [...ENCODINGS] }
-  throw new CommandError('VALIDATION_ERROR', '--encoding 仅支持 auto、utf8 或 gbk', details, 2)
+  throw invalid('--encoding 仅支持 auto、utf8 或 gbk', details)
 }

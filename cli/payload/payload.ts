@@ -1,4 +1,4 @@
-import { CommandError } from '../../main/commands/commandError.ts'
+import { invalid } from '../../main/commands/commandError.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 import type { CliFlags, PayloadEncoding } from '../parse.ts'
 import type { PayloadWarning } from './payloadDecoding.ts'
@@ -41,12 +41,9 @@ function mergeExplicitFlags(payload: unknown, flags: CliFlags): unknown {
   const values = Object.fromEntries([...flags].map(([name, value]) => [name, normalizeLooseValue(value)]))
   if (payload === undefined) return values
   if (isRecord(payload)) return { ...payload, ...values }
-  throw new CommandError(
-    'VALIDATION_ERROR',
-    'payload 文件、stdin 或 JSON 的根节点不是对象，不能再叠加命令行参数',
-    { payloadType: Array.isArray(payload) ? 'array' : typeof payload },
-    2,
-  )
+  throw invalid('payload 文件、stdin 或 JSON 的根节点不是对象，不能再叠加命令行参数', {
+    payloadType: Array.isArray(payload) ? 'array' : typeof payload,
+  })
 }
 
 /** Numbers stay texts: only the command knows which of its fields are numbers. */

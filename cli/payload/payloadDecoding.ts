@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer'
 import iconv from 'iconv-lite'
-import { CommandError, type ErrorDetails } from '../../main/commands/commandError.ts'
+import { type CommandError, type ErrorDetails, invalid } from '../../main/commands/commandError.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 import { looksLikeMojibake, recoverMojibake } from '../../shared/mojibake.ts'
 import type { PayloadEncoding } from '../parse.ts'
@@ -148,5 +148,5 @@ function createPayloadWarning(
 }
 
 function parseFailure(source: string, { message }: Error, details: ErrorDetails | null): CommandError {
-  return new CommandError('VALIDATION_ERROR', `解析 ${source} 失败：${message}`, details, 2)
+  return invalid(`解析 ${source} 失败：${message}`, details)
 }

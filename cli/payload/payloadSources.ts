@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { CommandError } from '../../main/commands/commandError.ts'
+import { CommandError, invalid } from '../../main/commands/commandError.ts'
 import { normalizeCliPayloadFilePath } from '../../main/commands/payloadFilePath.ts'
 import type { PayloadEncoding } from '../parse.ts'
 import type { CliPayloadInput } from './payload.ts'
@@ -38,6 +38,6 @@ function readBytes(paths: { payloadFile: string; resolvedPayloadFile: string }):
     return readFileSync(paths.resolvedPayloadFile)
   } catch (error) {
     const message = `读取 payload 文件失败：${(error as Error).message}`
-    throw new CommandError('VALIDATION_ERROR', message, paths, 2)
+    throw invalid(message, paths)
   }
 }

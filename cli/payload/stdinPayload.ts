@@ -1,5 +1,5 @@
 import { buffer } from 'node:stream/consumers'
-import { CommandError } from '../../main/commands/commandError.ts'
+import { invalid } from '../../main/commands/commandError.ts'
 
 /** The payload from outside the command line: text of a variable, or else bytes whose encoding is not known yet. */
 export async function readStdinPayload(): Promise<
@@ -16,5 +16,5 @@ export async function readStdinPayload(): Promise<
 }
 
 function requireInput(text: string): void {
-  if (!text.trim()) throw new CommandError('VALIDATION_ERROR', '--payload-stdin 未读取到 JSON 输入', null, 2)
+  if (!text.trim()) throw invalid('--payload-stdin 未读取到 JSON 输入')
 }

@@ -30,7 +30,7 @@ import {
   type UpdateUserRequest,
 } from './authPayloads.ts'
 import { requireCommandAdmin } from './authz.ts'
-import { CommandError } from './commandError.ts'
+import { invalid, refusal } from './commandError.ts'
 import { appendActorOperationLog } from './operationLog.ts'
 import { withCommandResult } from './result.ts'
 import type { Command, CommandActor, CommandContext } from './types.ts'
@@ -79,7 +79,7 @@ export const updateUserCommand: Command<{ userId: number }> = (context, payload)
     const request = normalizeUpdateUserPayload(payload)
     const { userId, changes } = request
     const target = findUser(context.db, userId)
-    if (!target) throw new CommandError('NOT_FOUND', '用户不存在', { id: userId }, 5)
+    if (!target) throw refusal('NOT_FOUND', '用户不存在', { id: userId })
     const isChange = Object.values({ ...changes, ledgerIds: request.ledgerIds }).some(
       (value) => value !== undefined,
     )
@@ -92,8 +92,8 @@ export const deleteUserCommand: Command<{ userId: number }> = (context, payload)
     requireCommandAdmin(context.actor)
     const userId = normalizeDeleteUserPayload(payload)
     const target = findUser(context.db, userId)
-    if (!target) throw new CommandError('NOT_FOUND', '用户不存在', { userId }, 5)
-    if (target.is_admin === 1) throw refusal('管理员账号不可删除')
+    if (!target) throw refusal('NOT_FOUND', '用户不存在', { userId })
+    if (target.is_admin === 1) throw invalid('管理员账号不可删除')
     const before = userAuditSnapshot(context.db, userId)
     deleteUser(context.db, userId)
     appendUserLog(context, 'delete_user', userId, { before, after: null })
@@ -119,7 +119,7 @@ function login({ db }: CommandContext, payload: unknown): { actor: CommandActor;
 }
 
 function requireSignedIn({ actor }: CommandContext): CommandActor {
-  if (!actor) throw new CommandError('UNAUTHORIZED', '当前没有有效的 CLI 登录态', null, 3)
+  if (!actor) throw refusal('UNAUTHORIZED', '当前没有有效的 CLI 登录态')
   return actor
 }
 
@@ -144,16 +144,12 @@ function changeUser(context: CommandContext, target: UserRow, request: UpdateUse
 
 /** An administrator may do everything anyway, and somebody must always be left who can manage the users. */
 function checkAdminChange({ db }: CommandContext, { userId, changes, ledgerIds }: UpdateUserRequest): void {
-  if (changes.permissions) throw refusal('管理员账号权限不可修改')
-  if (ledgerIds) throw refusal('管理员账号账套权限不可修改')
+  if (changes.permissions) throw invalid('管理员账号权限不可修改')
+  if (ledgerIds) throw invalid('管理员账号账套权限不可修改')
   const steps = changes.isAdmin === false || changes.isEnabled === false
-  if (steps && !hasOtherEnabledAdmin(db, userId)) throw refusal('必须保留至少一个启用的管理员账号')
+  if (steps && !hasOtherEnabledAdmin(db, userId)) throw invalid('必须保留至少一个启用的管理员账号')
 }
 
 function appendUserLog(context: CommandContext, action: string, userId: number, details: object): void {
   appendActorOperationLog(context, { module: 'auth', action, targetType: 'user', targetId: userId, details })
-}
-
-function refusal(message: string): CommandError {
-  return new CommandError('VALIDATION_ERROR', message, null, 2)
 }

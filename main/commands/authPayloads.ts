@@ -1,7 +1,7 @@
 import type { UserPermissions } from '../../shared/contracts/permissions.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 import { type NewUser, toPermissions, type UserChanges } from '../services/users/userAccounts.ts'
-import { CommandError } from './commandError.ts'
+import { invalid } from './commandError.ts'
 import {
   asCommandPayloadRecord,
   normalizeBooleanField,
@@ -59,13 +59,13 @@ export function normalizeDeleteUserPayload(payload: unknown): number {
 /** A password counts as typed, blanks included; the empty text is no password. */
 function normalizePassword(value: unknown): string {
   if (typeof value === 'string') return value
-  throw new CommandError('VALIDATION_ERROR', 'password 必须为字符串', { field: 'password' }, 2)
+  throw invalid('password 必须为字符串', { field: 'password' })
 }
 
 function normalizePermissions(value: unknown): UserPermissions | undefined {
   if (value == null) return undefined
   if (isRecord(value)) return toPermissions(value)
-  throw new CommandError('VALIDATION_ERROR', 'permissions 必须为对象', { field: 'permissions' }, 2)
+  throw invalid('permissions 必须为对象', { field: 'permissions' })
 }
 
 function normalizeLedgerIds(value: unknown): number[] | undefined {

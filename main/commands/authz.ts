@@ -2,7 +2,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { PermissionKey } from '../../shared/contracts/permissions.ts'
 import { prepareOnce } from '../database/prepareOnce.ts'
 import { resolveSessionActor, sessionDenied } from '../security/sessionAuthority.ts'
-import { CommandError } from './commandError.ts'
+import { refusal } from './commandError.ts'
 import type { CommandActor, CommandContext } from './types.ts'
 
 /** Puts the user's present rights into the context, or refuses when the session has ended meanwhile. */
@@ -18,7 +18,7 @@ export function requireCommandActor(actor: CommandActor | null): CommandActor {
 
 export function requireCommandAdmin(actor: CommandActor | null): CommandActor {
   const user = requireCommandActor(actor)
-  if (!user.isAdmin) throw new CommandError('FORBIDDEN', '无权限：仅管理员可执行该操作', null, 4)
+  if (!user.isAdmin) throw refusal('FORBIDDEN', '无权限：仅管理员可执行该操作')
   return user
 }
 
@@ -28,7 +28,7 @@ export function requireCommandPermission(
 ): CommandActor {
   const user = requireCommandActor(actor)
   if (!user.isAdmin && user.permissions[permission] !== true) {
-    throw new CommandError('FORBIDDEN', '无权限执行该操作', { permission }, 4)
+    throw refusal('FORBIDDEN', '无权限执行该操作', { permission })
   }
   return user
 }
@@ -53,6 +53,6 @@ export function assertRiskConfirmed(
   message = '该操作风险较高，请显式确认后再执行',
 ): void {
   if (isConfirmed !== true) {
-    throw new CommandError('RISK_CONFIRMATION_REQUIRED', message, { riskConfirmed: false }, 2)
+    throw refusal('RISK_CONFIRMATION_REQUIRED', message, { riskConfirmed: false })
   }
 }

@@ -25,3 +25,29 @@ export class CommandError extends Error {
     this.exitCode = exitCode
   }
 }
+
+/** What each kind of refusal means to a script that runs commands. */
+const EXIT_CODES: Record<CommandErrorCode, number> = {
+  VALIDATION_ERROR: 2,
+  RISK_CONFIRMATION_REQUIRED: 2,
+  INVALID_ARGUMENT: 2,
+  NOT_IMPLEMENTED: 2,
+  UNAUTHORIZED: 3,
+  FORBIDDEN: 4,
+  NOT_FOUND: 5,
+  CONFLICT: 6,
+  FILE_OPERATION_FAILED: 10,
+}
+
+export function refusal(
+  code: CommandErrorCode,
+  message: string,
+  details: ErrorDetails | null = null,
+): CommandError {
+  return new CommandError(code, message, details, EXIT_CODES[code])
+}
+
+/** The refusal of what was typed or handed in. */
+export function invalid(message: string, details: ErrorDetails | null = null): CommandError {
+  return refusal('VALIDATION_ERROR', message, details)
+}

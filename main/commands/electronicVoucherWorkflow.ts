@@ -3,7 +3,7 @@ import { readFileSync, statSync } from 'node:fs'
 import { extname } from 'node:path'
 import { withAuditedCommandResult } from './auditedResult.ts'
 import { requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
-import { CommandError } from './commandError.ts'
+import { invalid, refusal } from './commandError.ts'
 import { appendActorOperationLog } from './operationLog.ts'
 import type { CommandContext, CommandFailure, CommandResult } from './types.ts'
 
@@ -50,7 +50,7 @@ export function loadElectronicVoucher(
        WHERE record.id = ?`,
     )
     .get(recordId) as ElectronicVoucherSource | undefined
-  if (!source) throw new CommandError('NOT_FOUND', '电子凭证记录不存在', null, 5)
+  if (!source) throw refusal('NOT_FOUND', '电子凭证记录不存在')
   requireCommandLedgerAccess(db, actor, source.ledger_id)
   return source
 }
@@ -62,7 +62,7 @@ export function requireUnlinkedElectronicVoucher({ db }: CommandContext, recordI
     )
     .get(recordId)
   if (link) {
-    throw new CommandError('CONFLICT', '该电子凭证已关联记账凭证，不允许重复处理或入账', null, 6)
+    throw refusal('CONFLICT', '该电子凭证已关联记账凭证，不允许重复处理或入账')
   }
 }
 
@@ -163,8 +163,4 @@ function readArchivedFile(path: string): Buffer | undefined {
 
 function failed(message: string): ElectronicVoucherFileInspection {
   return { status: 'failed', message, supported: false }
-}
-
-function invalid(message: string): CommandError {
-  return new CommandError('VALIDATION_ERROR', message, null, 2)
 }

@@ -1,5 +1,5 @@
 import { posix, win32 } from 'node:path'
-import { CommandError } from './commandError.ts'
+import { invalid } from './commandError.ts'
 import {
   findDrivePath,
   getPathHost,
@@ -31,23 +31,23 @@ export function normalizeExplicitFilePath(
   host: PathHost = getPathHost(),
 ): string {
   const text = typeof value === 'string' ? value.trim() : ''
-  if (!text) throw invalidPath(messages.missing)
+  if (!text) throw invalid(messages.missing)
   return host.isWindows
     ? normalizeWindowsPath(text, messages, host.wslDistribution)
     : normalizePosixPath(text, messages)
 }
 
 function normalizePosixPath(text: string, messages: FilePathMessages): string {
-  if (/^(?:[a-z]:[\\/]|\\\\)/i.test(text)) throw invalidPath('当前平台不能直接使用 Windows 路径')
-  if (!posix.isAbsolute(text)) throw invalidPath(messages.notAbsolute)
+  if (/^(?:[a-z]:[\\/]|\\\\)/i.test(text)) throw invalid('当前平台不能直接使用 Windows 路径')
+  if (!posix.isAbsolute(text)) throw invalid(messages.notAbsolute)
   return posix.normalize(text)
 }
 
 function normalizeWindowsPath(text: string, messages: FilePathMessages, distribution?: string): string {
   const path = mapLinuxSubsystemPath(text, distribution)
-  if (!win32.isAbsolute(path)) throw invalidPath(messages.notAbsolute)
+  if (!win32.isAbsolute(path)) throw invalid(messages.notAbsolute)
   const normalized = win32.normalize(path)
-  if (!/^(?:[a-z]:\\|\\\\[^\\]+\\[^\\]+\\)/i.test(normalized)) throw invalidPath(messages.withoutDrive)
+  if (!/^(?:[a-z]:\\|\\\\[^\\]+\\[^\\]+\\)/i.test(normalized)) throw invalid(messages.withoutDrive)
   return normalized
 }
 
@@ -56,10 +56,6 @@ function mapLinuxSubsystemPath(text: string, distribution?: string): string {
   if (drivePath) return drivePath
   if (!isLinuxPath(text)) return text
   const name = distribution?.trim() ?? ''
-  if (!/^[a-z0-9_ .-]+$/i.test(name)) throw invalidPath('WSL 原生路径需要明确发行版名称')
+  if (!/^[a-z0-9_ .-]+$/i.test(name)) throw invalid('WSL 原生路径需要明确发行版名称')
   return toDistributionPath(text, name)
-}
-
-function invalidPath(message: string): CommandError {
-  return new CommandError('VALIDATION_ERROR', message, null, 2)
 }

@@ -1,6 +1,6 @@
 import type { InitialBalanceInput } from '../services/accounts/initialBalance.ts'
 import { normalizeCodeLikeField, readLedgerId } from './accountPayloads.ts'
-import { CommandError } from './commandError.ts'
+import { invalid } from './commandError.ts'
 import { asCommandPayloadRecord, normalizeAmountText, normalizeStringField } from './payloadNormalizers.ts'
 
 export function normalizeListInitialBalancesPayload(payload: unknown) {
@@ -11,7 +11,7 @@ export function normalizeSaveInitialBalancesPayload(payload: unknown) {
   const fields = asCommandPayloadRecord(payload, '保存期初余额 payload 格式不正确')
   const place = readPlace(fields)
   if (!Array.isArray(fields.entries)) {
-    throw new CommandError('VALIDATION_ERROR', 'entries 必须为数组', { field: 'entries' }, 2)
+    throw invalid('entries 必须为数组', { field: 'entries' })
   }
   return { ...place, entries: fields.entries.map(readEntry) }
 }

@@ -23,7 +23,7 @@ import {
   requireCommandLedgerAccess,
   requireCommandPermission,
 } from './authz.ts'
-import { CommandError } from './commandError.ts'
+import { type CommandError, refusal } from './commandError.ts'
 import { writeContextDiagnostic } from './contextDiagnostics.ts'
 import {
   assertStandardType,
@@ -182,5 +182,5 @@ function appendLedgerLog(context: CommandContext, action: string, ledgerId: numb
 }
 
 function ledgerNotFound(details: Record<string, number>): CommandError {
-  return new CommandError('NOT_FOUND', '账套不存在', details, 5)
+  return refusal('NOT_FOUND', '账套不存在', details)
 }

@@ -1,6 +1,6 @@
 import { isStandardType, type StandardType } from '../../shared/accountingStandards.ts'
 import { isPeriod, PERIOD_FORMAT_MESSAGE } from '../../shared/periods.ts'
-import { CommandError } from './commandError.ts'
+import { invalid } from './commandError.ts'
 import {
   asCommandPayloadRecord,
   normalizeBooleanField,
@@ -69,13 +69,13 @@ export function normalizeLedgerOverviewPayload(payload: unknown) {
   const fields = asCommandPayloadRecord(payload, '账套年度概览参数格式不正确')
   const ledgerId = normalizePositiveInteger(fields.ledgerId, 'ledgerId', '缺少账套 ledgerId')
   const year = normalizePositiveInteger(fields.year, 'year', '缺少年份 year')
-  if (year > 9999) throw new CommandError('VALIDATION_ERROR', '年份应为 1 至 9999 的整数', null, 2)
+  if (year > 9999) throw invalid('年份应为 1 至 9999 的整数')
   return { ledgerId, year }
 }
 
 export function assertStandardType(standardType: string): StandardType {
   if (isStandardType(standardType)) return standardType
-  throw new CommandError('VALIDATION_ERROR', '账套准则类型不合法', { standardType }, 2)
+  throw invalid('账套准则类型不合法', { standardType })
 }
 
 function readLedgerId(fields: Record<string, unknown>): number {
@@ -89,5 +89,5 @@ function readStandardText(fields: Record<string, unknown>): string {
 /** Periods are compared as texts: another form would lock the ledger for good. */
 function checkPeriod(period: string, field: string): string {
   if (isPeriod(period)) return period
-  throw new CommandError('VALIDATION_ERROR', PERIOD_FORMAT_MESSAGE, { field }, 2)
+  throw invalid(PERIOD_FORMAT_MESSAGE, { field })
 }

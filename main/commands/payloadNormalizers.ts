@@ -1,6 +1,6 @@
 import { isPositiveInteger } from '../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../shared/isRecord.ts'
-import { CommandError, type ErrorDetails } from './commandError.ts'
+import { type ErrorDetails, invalid } from './commandError.ts'
 
 /**
  * Payloads come from flags, files and windows: each field goes through one of these once, and nobody behind
@@ -85,10 +85,6 @@ export function normalizeAmountText(value: unknown, field: string): string {
   if (typeof value === 'string') return value.trim() || '0'
   if (typeof value === 'number' && Number.isFinite(value)) return String(value)
   throw invalid(`${field} 金额格式不正确`, { field, received: value })
-}
-
-function invalid(message: string, details: ErrorDetails | null): CommandError {
-  return new CommandError('VALIDATION_ERROR', message, details, 2)
 }
 
 /** Text of blanks only is not absent: somebody typed it. */

@@ -5,7 +5,7 @@ import { getRuntimeDefaults } from '../services/settings/runtimeDefaults.ts'
 import { listUserPreferences, updateUserPreferences } from '../services/settings/userPreferences.ts'
 import { withAuditedCommandResult } from './auditedResult.ts'
 import { requireCommandActor } from './authz.ts'
-import { CommandError } from './commandError.ts'
+import { type CommandError, invalid } from './commandError.ts'
 import { appendActorOperationLog } from './operationLog.ts'
 import { withCommandResult } from './result.ts'
 import type { Command } from './types.ts'
@@ -60,13 +60,13 @@ function readPreferences(payload: unknown): Record<string, string> {
   if (!isRecord(preferences)) throw new Error('preferences 必须为偏好名称与文本的对应表')
   return Object.fromEntries(
     Object.entries(preferences).map(([key, value]) => {
-      if (key === USER_WALLPAPER_KEY) throw invalid(key, '只能通过壁纸功能修改')
-      if (value != null && typeof value !== 'string') throw invalid(key, '必须为文本')
+      if (key === USER_WALLPAPER_KEY) throw invalidPreference(key, '只能通过壁纸功能修改')
+      if (value != null && typeof value !== 'string') throw invalidPreference(key, '必须为文本')
       return [key, value ?? '']
     }),
   )
 }
 
-function invalid(key: string, reason: string): CommandError {
-  return new CommandError('VALIDATION_ERROR', `偏好 ${key} ${reason}`, { key }, 2)
+function invalidPreference(key: string, reason: string): CommandError {
+  return invalid(`偏好 ${key} ${reason}`, { key })
 }

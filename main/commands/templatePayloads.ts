@@ -2,14 +2,14 @@ import { isStandardType, type StandardType } from '../../shared/accountingStanda
 import { isRecord } from '../../shared/isRecord.ts'
 import type { IndependentTemplateInput } from '../services/templates/independentTemplates.ts'
 import type { TopLevelTemplateInput } from '../services/templates/topLevelTemplate.ts'
-import { CommandError } from './commandError.ts'
+import { invalid } from './commandError.ts'
 
 // Names, descriptions and entries pass as they come: the templates judge them themselves.
 
 export function readStandardType(payload: unknown, field = 'standardType'): StandardType {
   const standardType = readFields(payload)[field]
   if (isStandardType(standardType)) return standardType
-  throw new CommandError('VALIDATION_ERROR', `${field} 仅支持 enterprise 或 npo`, { field }, 2)
+  throw invalid(`${field} 仅支持 enterprise 或 npo`, { field })
 }
 
 export function readTopLevelTemplate(payload: unknown): TopLevelTemplateInput {

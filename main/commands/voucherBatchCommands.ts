@@ -12,7 +12,7 @@ import {
 } from '../services/vouchers/voucherControl.ts'
 import { withAuditedCommandResult } from './auditedResult.ts'
 import { requireCommandAdmin, requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
-import { CommandError } from './commandError.ts'
+import { type CommandError, invalid } from './commandError.ts'
 import { appendActorOperationLog } from './operationLog.ts'
 import type { Command, CommandActor, CommandContext } from './types.ts'
 import { normalizeVoucherBatchPayload } from './voucherPayloads.ts'
@@ -84,9 +84,5 @@ function countVouchers({ applicable, skipped }: VoucherBatchSplit): VoucherBatch
 /** Skipping every voucher instead would tell a script with a slip in the name that all went well. */
 function unknownAction(received: string): CommandError {
   const details = { field: 'action', received, allowed: VOUCHER_BATCH_ACTIONS }
-  return new CommandError('VALIDATION_ERROR', `action 仅支持 ${VOUCHER_BATCH_ACTIONS.join('、')}`, details, 2)
-}
-
-function invalid(message: string): CommandError {
-  return new CommandError('VALIDATION_ERROR', message, null, 2)
+  return invalid(`action 仅支持 ${VOUCHER_BATCH_ACTIONS.join('、')}`, details)
 }

@@ -14,7 +14,7 @@ import {
 } from '../services/vouchers/voucherLifecycle.ts'
 import { withAuditedCommandResult } from './auditedResult.ts'
 import { requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
-import { CommandError } from './commandError.ts'
+import { invalid, refusal } from './commandError.ts'
 import { writeContextDiagnostic } from './contextDiagnostics.ts'
 import {
   loadElectronicVoucher,
@@ -87,7 +87,7 @@ export const updateVoucherCommand: Command<SavedVoucher> = (context, payload) =>
       updateVoucherWithEntries(context.db, { voucherId, ledgerId, period, voucherDate, entries })
     } catch (error) {
       if (!isVoucherNumberConflictError(error)) throw error
-      throw new CommandError('CONFLICT', '凭证编号冲突，请调整日期后重试', null, 6)
+      throw refusal('CONFLICT', '凭证编号冲突，请调整日期后重试')
     }
     const after = { period, voucherDate, entryCount: entries.length }
     appendVoucherLog(context, 'update', ledgerId, voucherId, { before, after })
@@ -113,7 +113,7 @@ function checkSource(
   if (source.ledger_id !== ledgerId) throw invalid('电子凭证来源与目标账套不一致')
   requireVerifiedElectronicVoucher(context, source, true)
   if (sourceFingerprint !== source.fingerprint) {
-    throw new CommandError('CONFLICT', '电子凭证来源已变化，请重新生成预填并复核', null, 6)
+    throw refusal('CONFLICT', '电子凭证来源已变化，请重新生成预填并复核')
   }
 }
 
@@ -143,7 +143,7 @@ function loadUnauditedVoucher({ db }: CommandContext, voucherId: number, ledgerI
     .get(voucherId) as
     | { id: number; ledger_id: number; voucher_number: number; status: VoucherStatus }
     | undefined
-  if (!voucher) throw new CommandError('NOT_FOUND', '凭证不存在', { voucherId }, 5)
+  if (!voucher) throw refusal('NOT_FOUND', '凭证不存在', { voucherId })
   if (voucher.ledger_id !== ledgerId) throw invalid('凭证不属于当前账套')
   if (voucher.status !== 0) throw invalid('仅未审核凭证可修改')
   return voucher
@@ -160,7 +160,7 @@ function requireUnchangedEntries(
     .get(basedOnEntryId, voucherId)
   if (entry) return
   const message = '该凭证在修改期间已被其他操作改动，为避免覆盖未予保存，请点击“新建”后重新打开该凭证再修改'
-  throw new CommandError('CONFLICT', message, { voucherId }, 6)
+  throw refusal('CONFLICT', message, { voucherId })
 }
 
 function appendVoucherLog(
@@ -178,8 +178,4 @@ function appendVoucherLog(
     targetId,
     details,
   })
-}
-
-function invalid(message: string): CommandError {
-  return new CommandError('VALIDATION_ERROR', message, null, 2)
 }

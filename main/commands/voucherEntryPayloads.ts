@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { VoucherEntryInput } from '../../shared/contracts/requests/voucher.ts'
 import { isRecord } from '../../shared/isRecord.ts'
-import { CommandError, type ErrorDetails } from './commandError.ts'
+import { invalid } from './commandError.ts'
 import { normalizeAmountText, normalizePositiveInteger } from './payloadNormalizers.ts'
 import type { CommandContext } from './types.ts'
 import { normalizeOptionalVoucherUserText, normalizeVoucherUserText } from './voucherUserText.ts'
@@ -73,8 +73,4 @@ function resolveCashFlowItemId(
     throw invalid(`第${row}行现金流量项目编码无效：${code}`, { row, field: 'cashFlowItemCode', code })
   }
   return item.id as number
-}
-
-function invalid(message: string, details: ErrorDetails): CommandError {
-  return new CommandError('VALIDATION_ERROR', message, details, 2)
 }

@@ -13,7 +13,7 @@ import {
   listVoucherSummariesInTurns,
 } from '../services/vouchers/voucherCatalog.ts'
 import { requireCommandActor, requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
-import { CommandError } from './commandError.ts'
+import { type CommandError, invalid, refusal } from './commandError.ts'
 import { normalizeCliPayloadFilePath } from './payloadFilePath.ts'
 import { withCommandResult } from './result.ts'
 import type { Command, CommandContext } from './types.ts'
@@ -66,7 +66,7 @@ function loadEditPayload(context: CommandContext, voucherId: number): VoucherEdi
   if (!voucher) throw voucherNotFound(voucherId)
   const { status, ...fields } = voucher
   requireCommandLedgerAccess(context.db, context.actor, fields.ledgerId)
-  if (status !== 0) throw new CommandError('VALIDATION_ERROR', '仅未审核凭证可导出编辑载荷', null, 2)
+  if (status !== 0) throw invalid('仅未审核凭证可导出编辑载荷')
   ensureVoucherPeriod(context, fields.ledgerId, fields.voucherDate, 'date')
   const entries = listVoucherEntries(context.db, voucherId).map((entry) => ({
     summary: entry.summary,
@@ -92,5 +92,5 @@ function writeVoucherEditPayloadFile(path: string, payload: VoucherEditPayload):
 }
 
 function voucherNotFound(voucherId: number): CommandError {
-  return new CommandError('NOT_FOUND', '凭证不存在', { voucherId }, 5)
+  return refusal('NOT_FOUND', '凭证不存在', { voucherId })
 }

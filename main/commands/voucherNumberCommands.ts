@@ -4,7 +4,7 @@ import { renumberVoucherNumbers } from '../services/vouchers/voucherNumberLifecy
 import { listVoucherSwapVouchers, swapVoucherContents } from '../services/vouchers/voucherSwapLifecycle.ts'
 import { withAuditedCommandResult } from './auditedResult.ts'
 import { requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
-import { CommandError } from './commandError.ts'
+import { invalid } from './commandError.ts'
 import { appendActorOperationLog } from './operationLog.ts'
 import type { Command } from './types.ts'
 import { normalizeVoucherIdsPayload, normalizeVoucherPeriodPayload } from './voucherPayloads.ts'
@@ -67,7 +67,3 @@ export const swapVoucherPositionsCommand: Command<{ voucherIds: number[] }> = (c
     })
     return { voucherIds }
   })
-
-function invalid(message: string): CommandError {
-  return new CommandError('VALIDATION_ERROR', message, null, 2)
-}

@@ -6,7 +6,7 @@ import type {
 } from '../../shared/contracts/requests/voucher.ts'
 import { getPeriodDateRange } from '../../shared/periods.ts'
 import { readLedgerId } from './accountPayloads.ts'
-import { CommandError } from './commandError.ts'
+import { invalid } from './commandError.ts'
 import {
   asCommandPayloadRecord,
   normalizeBooleanField,
@@ -158,8 +158,4 @@ function normalizeVoucherListStatus(received: unknown): VoucherListQuery['status
     received,
     allowed: [0, 1, 2, 3, 'all'],
   })
-}
-
-function invalid(message: string, details: Record<string, unknown>): CommandError {
-  return new CommandError('VALIDATION_ERROR', message, details, 2)
 }

@@ -1,6 +1,6 @@
 import { findLedger } from '../services/ledgers/ledgerCatalog.ts'
 import { assertPeriodWritable } from '../services/ledgers/periodState.ts'
-import { CommandError } from './commandError.ts'
+import { invalid, refusal } from './commandError.ts'
 import type { CommandContext } from './types.ts'
 
 /** Vouchers are written in the ledger's current period alone, as long as it is open. Answers that period. */
@@ -12,12 +12,12 @@ export function ensureVoucherPeriod(
 ): { period: string } {
   const period = mode === 'date' ? dateOrPeriod.slice(0, 7) : dateOrPeriod
   const ledger = findLedger(db, ledgerId)
-  if (!ledger) throw new CommandError('NOT_FOUND', '账套不存在', { ledgerId }, 5)
+  if (!ledger) throw refusal('NOT_FOUND', '账套不存在', { ledgerId })
   const currentPeriod = ledger.current_period.trim() || null
   const refuse = (message: string) => {
     const details = { ledgerId, currentPeriod, requestedPeriod: period }
     const voucherDate = mode === 'date' ? { voucherDate: dateOrPeriod } : {}
-    return new CommandError('VALIDATION_ERROR', message, { ...details, ...voucherDate }, 2)
+    return invalid(message, { ...details, ...voucherDate })
   }
   if (!currentPeriod) throw refuse('账套当前会计期间未设置，无法保存或整理凭证')
   if (period !== currentPeriod) {

@@ -1,5 +1,5 @@
 import { MojibakeTextError, normalizeUserTextOrThrow } from '../../shared/mojibake.ts'
-import { CommandError } from './commandError.ts'
+import { invalid } from './commandError.ts'
 
 /** The trimmed text, repaired when it came in the wrong character set; refuses one that stays garbled. */
 export function normalizeVoucherUserText(text: string, field: string, label: string): string {
@@ -9,7 +9,7 @@ export function normalizeVoucherUserText(text: string, field: string, label: str
     return normalizeUserTextOrThrow(trimmed, { field, label })
   } catch (error) {
     if (!(error instanceof MojibakeTextError)) throw error
-    throw new CommandError('VALIDATION_ERROR', error.message, error.details, 2)
+    throw invalid(error.message, error.details)
   }
 }
 

@@ -3,7 +3,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { UserPermissions } from '../../shared/contracts/permissions.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 import { parseJson } from '../../shared/parseJson.ts'
-import { CommandError } from '../commands/commandError.ts'
+import { type CommandError, refusal } from '../commands/commandError.ts'
 import type { CommandActor } from '../commands/types.ts'
 import { prepareOnce } from '../database/prepareOnce.ts'
 import { isSessionIdentity, type SessionIdentity } from './sessionIdentity.ts'
@@ -15,7 +15,7 @@ export const SESSION_DENIED_MESSAGE = '登录态已失效或无权访问，请�
  * database travels along as the cause, for the error log.
  */
 export function sessionDenied(cause?: unknown): CommandError {
-  const error = new CommandError('UNAUTHORIZED', SESSION_DENIED_MESSAGE, null, 3)
+  const error = refusal('UNAUTHORIZED', SESSION_DENIED_MESSAGE)
   if (cause !== undefined) error.cause = cause
   return error
 }

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { CommandError } from '../../commands/commandError.ts'
+import { refusal } from '../../commands/commandError.ts'
 import { nestedTransaction } from '../nestedTransaction.ts'
 import type { StoredSubject } from './subjectChart.ts'
 
@@ -39,7 +39,7 @@ export function deleteSubject(db: DatabaseSync, subject: StoredSubject): void {
   nestedTransaction(db, () => {
     for (const [query, message] of USES) {
       const isUsed = db.prepare(`${query} LIMIT 1`).get({ ledgerId, code })
-      if (isUsed) throw new CommandError('CONFLICT', message, { subjectId: id, code }, 6)
+      if (isUsed) throw refusal('CONFLICT', message, { subjectId: id, code })
     }
     db.prepare('DELETE FROM pl_carry_forward_rules WHERE ledger_id = ? AND from_subject_code = ?').run(
       ledgerId,

@@ -2,7 +2,7 @@ import { AUDIT_LOG_STATES } from '../../../shared/contracts/auditLog.ts'
 import type { AuditLogFilters } from '../../../shared/contracts/requests/auditLog.ts'
 import { isPositiveInteger } from '../../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
-import { CommandError } from '../../commands/commandError.ts'
+import { invalid } from '../../commands/commandError.ts'
 
 const MAX_TEXT_LENGTH = 200
 const MAX_AUDIT_LOG_LIMIT = 1000
@@ -33,7 +33,7 @@ export function validateAuditLogFilters(filters: unknown): asserts filters is Au
     isRecord(filters) &&
     Object.entries(CHECKS).every(([name, check]) => filters[name] === undefined || check(filters[name])) &&
     !isReversed(filters as AuditLogFilters)
-  if (!isSound) throw new CommandError('VALIDATION_ERROR', '操作日志筛选条件无效', null, 2)
+  if (!isSound) throw invalid('操作日志筛选条件无效')
 }
 
 /** The instant of a validated time in the one form that SQLite reads like every stored time. */
