@@ -8,12 +8,7 @@ import {
   loadAuxiliaryItem,
   updateAuxiliaryItem,
 } from '../services/accounts/auxiliaryItems.ts'
-import {
-  listSubjects,
-  loadSubject,
-  type StoredSubject,
-  searchSubjects,
-} from '../services/accounts/subjectChart.ts'
+import { listSubjects, loadSubject, searchSubjects } from '../services/accounts/subjectChart.ts'
 import { deleteSubject } from '../services/accounts/subjectDeletion.ts'
 import {
   normalizeCreateAuxiliaryItemPayload,
@@ -27,10 +22,13 @@ import {
   normalizeUpdateSubjectPayload,
 } from './accountPayloads.ts'
 import { withAuditedCommandResult } from './auditedResult.ts'
-import { requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
-import { appendActorOperationLog } from './operationLog.ts'
+import { loadForSettings, requireCommandLedgerAccess, requireLedgerSettings } from './authz.ts'
+import { createObjectLog } from './operationLog.ts'
 import { withCommandResult } from './result.ts'
-import type { Command, CommandContext } from './types.ts'
+import type { Command } from './types.ts'
+
+const appendSubjectLog = createObjectLog('subject', 'subject')
+const appendAuxiliaryLog = createObjectLog('auxiliary', 'auxiliary_item')
 
 export const listSubjectsCommand: Command<SubjectRow[]> = (context, payload) =>
   withCommandResult(context, () => {
@@ -50,8 +48,7 @@ export const createSubjectCommand: Command<{ subjectId: number }> = (context, pa
   withAuditedCommandResult(context, () => {
     const subject = normalizeCreateSubjectPayload(payload)
     const { ledgerId, code, parentCode } = subject
-    requireCommandPermission(context.actor, 'ledger_settings')
-    requireCommandLedgerAccess(context.db, context.actor, ledgerId)
+    requireLedgerSettings(context, ledgerId)
     const subjectId = createSubject(context.db, subject)
     appendSubjectLog(context, 'create', ledgerId, subjectId, { code, parentCode })
     return { subjectId }
@@ -60,7 +57,7 @@ export const createSubjectCommand: Command<{ subjectId: number }> = (context, pa
 export const updateSubjectCommand: Command<{ subjectId: number }> = (context, payload) =>
   withAuditedCommandResult(context, () => {
     const changes = normalizeUpdateSubjectPayload(payload)
-    const subject = requireSubjectSettings(context, changes.subjectId)
+    const subject = loadForSettings(context, loadSubject, changes.subjectId)
     updateSubject(context.db, changes)
     appendSubjectLog(context, 'update', subject.ledger_id, subject.id)
     return { subjectId: subject.id }
@@ -68,7 +65,8 @@ export const updateSubjectCommand: Command<{ subjectId: number }> = (context, pa
 
 export const deleteSubjectCommand: Command<{ subjectId: number }> = (context, payload) =>
   withAuditedCommandResult(context, () => {
-    const subject = requireSubjectSettings(context, normalizeDeleteSubjectPayload(payload).subjectId)
+    const { subjectId } = normalizeDeleteSubjectPayload(payload)
+    const subject = loadForSettings(context, loadSubject, subjectId)
     deleteSubject(context.db, subject)
     appendSubjectLog(context, 'delete', subject.ledger_id, subject.id)
     return { subjectId: subject.id }
@@ -85,8 +83,7 @@ export const createAuxiliaryItemCommand: Command<{ auxiliaryItemId: number }> = 
   withAuditedCommandResult(context, () => {
     const item = normalizeCreateAuxiliaryItemPayload(payload)
     const { ledgerId, category, code } = item
-    requireCommandPermission(context.actor, 'ledger_settings')
-    requireCommandLedgerAccess(context.db, context.actor, ledgerId)
+    requireLedgerSettings(context, ledgerId)
     const auxiliaryItemId = createAuxiliaryItem(context.db, item)
     appendAuxiliaryLog(context, 'create', ledgerId, auxiliaryItemId, { category, code })
     return { auxiliaryItemId }
@@ -95,7 +92,7 @@ export const createAuxiliaryItemCommand: Command<{ auxiliaryItemId: number }> = 
 export const updateAuxiliaryItemCommand: Command<{ auxiliaryItemId: number }> = (context, payload) =>
   withAuditedCommandResult(context, () => {
     const changes = normalizeUpdateAuxiliaryItemPayload(payload)
-    const item = requireItemSettings(context, changes.id)
+    const item = loadForSettings(context, loadAuxiliaryItem, changes.id)
     updateAuxiliaryItem(context.db, changes)
     appendAuxiliaryLog(context, 'update', item.ledger_id, item.id)
     return { auxiliaryItemId: item.id }
@@ -103,57 +100,9 @@ export const updateAuxiliaryItemCommand: Command<{ auxiliaryItemId: number }> = 
 
 export const deleteAuxiliaryItemCommand: Command<{ auxiliaryItemId: number }> = (context, payload) =>
   withAuditedCommandResult(context, () => {
-    const item = requireItemSettings(context, normalizeDeleteAuxiliaryItemPayload(payload).id)
+    const { id } = normalizeDeleteAuxiliaryItemPayload(payload)
+    const item = loadForSettings(context, loadAuxiliaryItem, id)
     deleteAuxiliaryItem(context.db, item.id)
     appendAuxiliaryLog(context, 'delete', item.ledger_id, item.id)
     return { auxiliaryItemId: item.id }
   })
-
-/** The subject that the user wants to change, when its ledger is among the user's own. */
-function requireSubjectSettings({ db, actor }: CommandContext, subjectId: number): StoredSubject {
-  requireCommandPermission(actor, 'ledger_settings')
-  const subject = loadSubject(db, subjectId)
-  requireCommandLedgerAccess(db, actor, subject.ledger_id)
-  return subject
-}
-
-function requireItemSettings({ db, actor }: CommandContext, itemId: number): AuxiliaryItemRow {
-  requireCommandPermission(actor, 'ledger_settings')
-  const item = loadAuxiliaryItem(db, itemId)
-  requireCommandLedgerAccess(db, actor, item.ledger_id)
-  return item
-}
-
-function appendSubjectLog(
-  context: CommandContext,
-  action: string,
-  ledgerId: number,
-  targetId: number,
-  details?: object,
-): void {
-  appendActorOperationLog(context, {
-    ledgerId,
-    module: 'subject',
-    action,
-    targetType: 'subject',
-    targetId,
-    details,
-  })
-}
-
-function appendAuxiliaryLog(
-  context: CommandContext,
-  action: string,
-  ledgerId: number,
-  targetId: number,
-  details?: object,
-): void {
-  appendActorOperationLog(context, {
-    ledgerId,
-    module: 'auxiliary',
-    action,
-    targetType: 'auxiliary_item',
-    targetId,
-    details,
-  })
-}

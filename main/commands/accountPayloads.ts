@@ -1,4 +1,5 @@
 import type { NewSubject, SubjectChanges } from '../services/accounts/accountSetup.ts'
+import { normalizeCodeLikeField, normalizeOptionalCodeLikeField, readLedgerId } from './payloadFields.ts'
 import {
   asCommandPayloadRecord,
   normalizeBooleanField,
@@ -8,16 +9,6 @@ import {
   normalizeStringArray,
   normalizeStringField,
 } from './payloadNormalizers.ts'
-
-/** Codes are texts, but people type them as numbers. */
-export function normalizeCodeLikeField(value: unknown, field: string): string {
-  return normalizeStringField(Number.isFinite(value) ? String(value) : value, field)
-}
-
-/** Text of blanks only is a mistake, not an absent code. */
-export function normalizeOptionalCodeLikeField(value: unknown, field: string): string | undefined {
-  return value == null || value === '' ? undefined : normalizeCodeLikeField(value, field)
-}
 
 export function normalizeListSubjectsPayload(payload: unknown): { ledgerId: number } {
   return { ledgerId: readLedgerId(asCommandPayloadRecord(payload, '查询科目 payload 格式不正确')) }
@@ -88,10 +79,6 @@ export function normalizeUpdateAuxiliaryItemPayload(payload: unknown) {
 export function normalizeDeleteAuxiliaryItemPayload(payload: unknown): { id: number } {
   const fields = asCommandPayloadRecord(payload, '删除辅助核算 payload 格式不正确')
   return { id: normalizePositiveInteger(fields.id, 'id', '缺少 id') }
-}
-
-export function readLedgerId(fields: Record<string, unknown>): number {
-  return normalizePositiveInteger(fields.ledgerId, 'ledgerId', '缺少账套 ledgerId')
 }
 
 function readAuxiliaryCategories({ auxiliaryCategories }: Record<string, unknown>): string[] | undefined {

@@ -12,11 +12,14 @@ export function withAuditedCommandResult<Data>(
   context: CommandContext,
   operation: () => Data,
 ): Promise<CommandResult<Data>> {
-  return withCommandResult(context, () => {
-    assertSynchronousOperation(operation)
-    return auditedTransaction(context.db, () => {
-      refreshActor(context)
-      return operation()
-    })
+  return withCommandResult(context, () => writeAudited(context, operation))
+}
+
+/** The write half of a command that has to wait for a file first, with the rights that the user has by then. */
+export function writeAudited<Data>(context: CommandContext, operation: () => Data): Data {
+  assertSynchronousOperation(operation)
+  return auditedTransaction(context.db, () => {
+    refreshActor(context)
+    return operation()
   })
 }

@@ -48,6 +48,24 @@ export function requireCommandLedgerAccess(
   return user
 }
 
+/** For whoever sets a ledger up: its subjects, rules, opening balances and the ledger itself. */
+export function requireLedgerSettings({ db, actor }: CommandContext, ledgerId: number): void {
+  requireCommandPermission(actor, 'ledger_settings')
+  requireCommandLedgerAccess(db, actor, ledgerId)
+}
+
+/** The same for a record that is known by its own id. Nobody without the permission learns whether it exists. */
+export function loadForSettings<Row extends { ledger_id: number }>(
+  { db, actor }: CommandContext,
+  load: (db: DatabaseSync, id: number) => Row,
+  id: number,
+): Row {
+  requireCommandPermission(actor, 'ledger_settings')
+  const row = load(db, id)
+  requireCommandLedgerAccess(db, actor, row.ledger_id)
+  return row
+}
+
 export function assertRiskConfirmed(
   isConfirmed: boolean | undefined,
   message = '该操作风险较高，请显式确认后再执行',

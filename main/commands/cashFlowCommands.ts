@@ -4,11 +4,11 @@ import {
   deleteCashFlowMapping,
   listCashFlowItems,
   listCashFlowMappings,
-  loadCashFlowMappingLedgerId,
+  loadCashFlowMapping,
   updateCashFlowMapping,
 } from '../services/accounts/cashFlowMappingRules.ts'
 import { withAuditedCommandResult } from './auditedResult.ts'
-import { requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
+import { loadForSettings, requireCommandLedgerAccess, requireLedgerSettings } from './authz.ts'
 import {
   normalizeCreateCashFlowMappingPayload,
   normalizeDeleteCashFlowMappingPayload,
@@ -16,9 +16,11 @@ import {
   normalizeListCashFlowMappingsPayload,
   normalizeUpdateCashFlowMappingPayload,
 } from './cashFlowPayloads.ts'
-import { appendActorOperationLog } from './operationLog.ts'
+import { createObjectLog } from './operationLog.ts'
 import { withCommandResult } from './result.ts'
-import type { Command, CommandContext } from './types.ts'
+import type { Command } from './types.ts'
+
+const appendMappingLog = createObjectLog('cashflow', 'cash_flow_mapping')
 
 export const listCashFlowItemsCommand: Command<CashFlowItemRow[]> = (context, payload) =>
   withCommandResult(context, () => {
@@ -37,8 +39,7 @@ export const listCashFlowMappingsCommand: Command<CashFlowMappingRow[]> = (conte
 export const createCashFlowMappingCommand: Command<{ mappingId: number }> = (context, payload) =>
   withAuditedCommandResult(context, () => {
     const rule = normalizeCreateCashFlowMappingPayload(payload)
-    requireCommandPermission(context.actor, 'ledger_settings')
-    requireCommandLedgerAccess(context.db, context.actor, rule.ledgerId)
+    requireLedgerSettings(context, rule.ledgerId)
     const mappingId = createCashFlowMapping(context.db, rule)
     appendMappingLog(context, 'create_mapping', rule.ledgerId, mappingId)
     return { mappingId }
@@ -47,7 +48,7 @@ export const createCashFlowMappingCommand: Command<{ mappingId: number }> = (con
 export const updateCashFlowMappingCommand: Command<{ mappingId: number }> = (context, payload) =>
   withAuditedCommandResult(context, () => {
     const rule = normalizeUpdateCashFlowMappingPayload(payload)
-    const ledgerId = requireMappingSettings(context, rule.id)
+    const { ledger_id: ledgerId } = loadForSettings(context, loadCashFlowMapping, rule.id)
     updateCashFlowMapping(context.db, rule)
     appendMappingLog(context, 'update_mapping', ledgerId, rule.id)
     return { mappingId: rule.id }
@@ -56,26 +57,8 @@ export const updateCashFlowMappingCommand: Command<{ mappingId: number }> = (con
 export const deleteCashFlowMappingCommand: Command<{ mappingId: number }> = (context, payload) =>
   withAuditedCommandResult(context, () => {
     const { id } = normalizeDeleteCashFlowMappingPayload(payload)
-    const ledgerId = requireMappingSettings(context, id)
+    const { ledger_id: ledgerId } = loadForSettings(context, loadCashFlowMapping, id)
     deleteCashFlowMapping(context.db, id)
     appendMappingLog(context, 'delete_mapping', ledgerId, id)
     return { mappingId: id }
   })
-
-/** The ledger of the rule that the user wants to change, when it is among the user's own. */
-function requireMappingSettings({ db, actor }: CommandContext, mappingId: number): number {
-  requireCommandPermission(actor, 'ledger_settings')
-  const ledgerId = loadCashFlowMappingLedgerId(db, mappingId)
-  requireCommandLedgerAccess(db, actor, ledgerId)
-  return ledgerId
-}
-
-function appendMappingLog(context: CommandContext, action: string, ledgerId: number, targetId: number): void {
-  appendActorOperationLog(context, {
-    ledgerId,
-    module: 'cashflow',
-    action,
-    targetType: 'cash_flow_mapping',
-    targetId,
-  })
-}

@@ -1,5 +1,5 @@
 import type { CashFlowMappingInput } from '../services/accounts/cashFlowMappingRules.ts'
-import { normalizeCodeLikeField, readLedgerId } from './accountPayloads.ts'
+import { normalizeCodeLikeField, readLedgerId } from './payloadFields.ts'
 import {
   asCommandPayloadRecord,
   normalizePositiveInteger,

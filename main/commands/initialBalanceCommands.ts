@@ -1,7 +1,7 @@
 import type { InitialBalanceRow } from '../../shared/contracts/requests/initialBalance.ts'
 import { listInitialBalances, saveInitialBalances } from '../services/accounts/initialBalance.ts'
 import { withAuditedCommandResult } from './auditedResult.ts'
-import { requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
+import { requireLedgerSettings } from './authz.ts'
 import {
   normalizeListInitialBalancesPayload,
   normalizeSaveInitialBalancesPayload,
@@ -13,8 +13,7 @@ import type { Command } from './types.ts'
 export const listInitialBalancesCommand: Command<InitialBalanceRow[]> = (context, payload) =>
   withCommandResult(context, () => {
     const { ledgerId, period } = normalizeListInitialBalancesPayload(payload)
-    requireCommandPermission(context.actor, 'ledger_settings')
-    requireCommandLedgerAccess(context.db, context.actor, ledgerId)
+    requireLedgerSettings(context, ledgerId)
     return listInitialBalances(context.db, ledgerId, period)
   })
 
@@ -22,8 +21,7 @@ export const saveInitialBalancesCommand: Command<{ ledgerId: number; period: str
   withAuditedCommandResult(context, () => {
     const balances = normalizeSaveInitialBalancesPayload(payload)
     const { ledgerId, period, entries } = balances
-    requireCommandPermission(context.actor, 'ledger_settings')
-    requireCommandLedgerAccess(context.db, context.actor, ledgerId)
+    requireLedgerSettings(context, ledgerId)
     saveInitialBalances(context.db, balances)
     appendActorOperationLog(context, {
       ledgerId,

@@ -1,26 +1,19 @@
 import type { InitialBalanceInput } from '../services/accounts/initialBalance.ts'
-import { normalizeCodeLikeField, readLedgerId } from './accountPayloads.ts'
 import { invalid } from './commandError.ts'
-import { asCommandPayloadRecord, normalizeAmountText, normalizeStringField } from './payloadNormalizers.ts'
+import { normalizeCodeLikeField, readLedgerPeriod } from './payloadFields.ts'
+import { asCommandPayloadRecord, normalizeAmountText } from './payloadNormalizers.ts'
 
 export function normalizeListInitialBalancesPayload(payload: unknown) {
-  return readPlace(asCommandPayloadRecord(payload, '查询期初余额 payload 格式不正确'))
+  return readLedgerPeriod(asCommandPayloadRecord(payload, '查询期初余额 payload 格式不正确'))
 }
 
 export function normalizeSaveInitialBalancesPayload(payload: unknown) {
   const fields = asCommandPayloadRecord(payload, '保存期初余额 payload 格式不正确')
-  const place = readPlace(fields)
+  const place = readLedgerPeriod(fields)
   if (!Array.isArray(fields.entries)) {
     throw invalid('entries 必须为数组', { field: 'entries' })
   }
   return { ...place, entries: fields.entries.map(readEntry) }
-}
-
-function readPlace(fields: Record<string, unknown>): { ledgerId: number; period: string } {
-  return {
-    ledgerId: readLedgerId(fields),
-    period: normalizeStringField(fields.period, 'period', '缺少会计期间 period'),
-  }
 }
 
 function readEntry(entry: unknown, index: number): InitialBalanceInput {

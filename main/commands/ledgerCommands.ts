@@ -22,6 +22,7 @@ import {
   requireCommandActor,
   requireCommandLedgerAccess,
   requireCommandPermission,
+  requireLedgerSettings,
 } from './authz.ts'
 import { type CommandError, refusal } from './commandError.ts'
 import { writeContextDiagnostic } from './contextDiagnostics.ts'
@@ -156,11 +157,6 @@ export const applyLedgerTemplateCommand: Command<{ ledger: LedgerRow; subjectCou
     appendLedgerLog(context, 'apply_standard_template', ledgerId, details)
     return { ledger: updatedLedger, subjectCount }
   })
-
-function requireLedgerSettings({ db, actor }: CommandContext, ledgerId: number): void {
-  requireCommandPermission(actor, 'ledger_settings')
-  requireCommandLedgerAccess(db, actor, ledgerId)
-}
 
 /** The ledger as the audit trail keeps it; null when there is none. */
 function ledgerAuditSnapshot(db: DatabaseSync, ledgerId: number): object | null {

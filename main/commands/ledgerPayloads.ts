@@ -1,6 +1,7 @@
 import { isStandardType, type StandardType } from '../../shared/accountingStandards.ts'
 import { isPeriod, PERIOD_FORMAT_MESSAGE } from '../../shared/periods.ts'
 import { invalid } from './commandError.ts'
+import { readLedgerId } from './payloadFields.ts'
 import {
   asCommandPayloadRecord,
   normalizeBooleanField,
@@ -10,7 +11,7 @@ import {
 } from './payloadNormalizers.ts'
 
 export function normalizeLedgerIdPayload(payload: unknown): number {
-  return readLedgerId(asCommandPayloadRecord(payload, '账套 payload 格式不正确'))
+  return readOwnId(asCommandPayloadRecord(payload, '账套 payload 格式不正确'))
 }
 
 /** The standard is still any text: whether there is such a one is told after the permission check. */
@@ -52,7 +53,7 @@ export function normalizeUpdateLedgerPayload(payload: unknown) {
 export function normalizeDeleteLedgerPayload(payload: unknown) {
   const fields = asCommandPayloadRecord(payload, '删除账套 payload 格式不正确')
   return {
-    ledgerId: readLedgerId(fields),
+    ledgerId: readOwnId(fields),
     riskAcknowledged: normalizeBooleanField(fields.riskAcknowledged, 'riskAcknowledged'),
   }
 }
@@ -60,14 +61,14 @@ export function normalizeDeleteLedgerPayload(payload: unknown) {
 export function normalizeApplyLedgerTemplatePayload(payload: unknown) {
   const fields = asCommandPayloadRecord(payload, '应用账套模板 payload 格式不正确')
   return {
-    ledgerId: normalizePositiveInteger(fields.ledgerId, 'ledgerId', '缺少账套 ledgerId'),
+    ledgerId: readLedgerId(fields),
     standardType: readStandardText(fields),
   }
 }
 
 export function normalizeLedgerOverviewPayload(payload: unknown) {
   const fields = asCommandPayloadRecord(payload, '账套年度概览参数格式不正确')
-  const ledgerId = normalizePositiveInteger(fields.ledgerId, 'ledgerId', '缺少账套 ledgerId')
+  const ledgerId = readLedgerId(fields)
   const year = normalizePositiveInteger(fields.year, 'year', '缺少年份 year')
   if (year > 9999) throw invalid('年份应为 1 至 9999 的整数')
   return { ledgerId, year }
@@ -78,8 +79,9 @@ export function assertStandardType(standardType: string): StandardType {
   throw invalid('账套准则类型不合法', { standardType })
 }
 
-function readLedgerId(fields: Record<string, unknown>): number {
-  return normalizePositiveInteger(fields.ledgerId ?? fields.id, 'ledgerId', '缺少账套 ledgerId')
+/** A command about the ledger itself may call it just `id`. */
+function readOwnId({ ledgerId, id }: Record<string, unknown>): number {
+  return readLedgerId({ ledgerId: ledgerId ?? id })
 }
 
 function readStandardText(fields: Record<string, unknown>): string {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
-import { appendActorOperationLog, appendOperationLog, exportOperationLogsAsCsv } from './operationLog.ts'
+import { appendOperationLog } from '../services/logs/appendOperationLog.ts'
+import { appendActorOperationLog, exportOperationLogsAsCsv } from './operationLog.ts'
 
 test('a row keeps what was given and leaves blanks out', () => {
   const db = openTestDatabase()

@@ -1,8 +1,6 @@
 import { appendOperationLog, type OperationLogInput } from '../services/logs/appendOperationLog.ts'
 import type { CommandContext } from './types.ts'
 
-export { appendOperationLog, type OperationLogInput }
-
 const CSV_COLUMNS = [
   'id',
   'created_at',
@@ -26,6 +24,17 @@ export function appendActorOperationLog(
   input: Omit<OperationLogInput, 'userId' | 'username'>,
 ): void {
   appendOperationLog(db, { ...input, userId: actor?.id ?? null, username: actor?.username ?? null })
+}
+
+/** Gives the function that logs what happens to one kind of object in ledgers. */
+export function createObjectLog(module: string, targetType: string) {
+  return (
+    context: CommandContext,
+    action: string,
+    ledgerId: number,
+    targetId: number,
+    details?: object,
+  ): void => appendActorOperationLog(context, { ledgerId, module, action, targetType, targetId, details })
 }
 
 export function exportOperationLogsAsCsv(rows: readonly CsvRow[]): string {

@@ -4,7 +4,6 @@ import type {
   IndependentCustomSubjectTemplate,
   TopLevelSubjectReference,
 } from '../../shared/contracts/subjectTemplates.ts'
-import { auditedTransaction } from '../services/auditedTransaction.ts'
 import { writeRuntimeLog } from '../services/logs/runtimeLogger.ts'
 import { rememberPathPreference } from '../services/settings/pathPreference.ts'
 import {
@@ -23,8 +22,8 @@ import {
   saveCustomTopLevelSubjectTemplate,
 } from '../services/templates/topLevelTemplate.ts'
 import { writeCustomTopLevelSubjectImportTemplate } from '../services/templates/writeImportWorkbook.ts'
-import { withAuditedCommandResult } from './auditedResult.ts'
-import { refreshActor, requireCommandActor, requireCommandAdmin } from './authz.ts'
+import { withAuditedCommandResult, writeAudited } from './auditedResult.ts'
+import { requireCommandActor, requireCommandAdmin } from './authz.ts'
 import { appendActorOperationLog } from './operationLog.ts'
 import { withCommandResult } from './result.ts'
 import {
@@ -82,7 +81,8 @@ export const importSubjectTemplateCommand: Command<{
     const standardType = readStandardType(payload)
     const sourcePath = readPath(payload, 'sourcePath')
     const { templateName, entries } = await readCustomTopLevelSubjectTemplateImport(sourcePath, standardType)
-    return writeAsAdmin(context, () => {
+    return writeAudited(context, () => {
+      requireCommandAdmin(context.actor)
       const input = { standardType, templateName, entries }
       const template = saveCustomTopLevelSubjectTemplate(context.db, input, context.now)
       const details = { standardType, entryCount: template.entryCount, templateName, sourcePath }
@@ -154,7 +154,8 @@ export const importCustomTemplateCommand: Command<{
     const input = readIndependentImport(payload)
     const sourcePath = readPath(payload, 'sourcePath')
     const imported = await readCustomTopLevelSubjectTemplateImport(sourcePath, input.baseStandardType)
-    return writeAsAdmin(context, () => {
+    return writeAudited(context, () => {
+      requireCommandAdmin(context.actor)
       const entries = [...input.entries, ...imported.entries]
       const template = saveIndependentCustomSubjectTemplate(context.db, { ...input, entries }, context.now)
       const details = { ...describeSavedTemplate(template), sourcePath }
@@ -199,15 +200,6 @@ export const deleteCustomTemplateCommand: Command<{ template: IndependentCustomS
 function describeSavedTemplate(template: IndependentCustomSubjectTemplate): object {
   const { baseStandardType, templateName, templateDescription, entryCount } = template
   return { baseStandardType, templateName, templateDescription, entryCount }
-}
-
-/** The write half of an import. The user's rights may have ended while the workbook was read. */
-function writeAsAdmin<Result>(context: CommandContext, operation: () => Result): Result {
-  return auditedTransaction(context.db, () => {
-    refreshActor(context)
-    requireCommandAdmin(context.actor)
-    return operation()
-  })
 }
 
 function appendTopLevelLog(

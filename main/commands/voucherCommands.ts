@@ -21,7 +21,7 @@ import {
   requireVerifiedElectronicVoucher,
   trackElectronicVoucherResult,
 } from './electronicVoucherWorkflow.ts'
-import { appendActorOperationLog } from './operationLog.ts'
+import { appendActorOperationLog, createObjectLog } from './operationLog.ts'
 import { withCommandResult } from './result.ts'
 import type { Command, CommandActor, CommandContext } from './types.ts'
 import {
@@ -31,6 +31,8 @@ import {
   normalizeVoucherPeriodPayload,
 } from './voucherPayloads.ts'
 import { ensureVoucherPeriod } from './voucherPeriod.ts'
+
+const appendVoucherLog = createObjectLog('voucher', 'voucher')
 
 /** A preview: another save may take the number first. */
 export const getNextVoucherNumberCommand: Command<{ voucherNumber: number }> = (context, payload) =>
@@ -161,21 +163,4 @@ function requireUnchangedEntries(
   if (entry) return
   const message = '该凭证在修改期间已被其他操作改动，为避免覆盖未予保存，请点击“新建”后重新打开该凭证再修改'
   throw refusal('CONFLICT', message, { voucherId })
-}
-
-function appendVoucherLog(
-  context: CommandContext,
-  action: string,
-  ledgerId: number,
-  targetId: number,
-  details: object,
-): void {
-  appendActorOperationLog(context, {
-    ledgerId,
-    module: 'voucher',
-    action,
-    targetType: 'voucher',
-    targetId,
-    details,
-  })
 }

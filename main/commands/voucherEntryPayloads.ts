@@ -2,6 +2,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { VoucherEntryInput } from '../../shared/contracts/requests/voucher.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 import { invalid } from './commandError.ts'
+import { normalizeCodeLikeField } from './payloadFields.ts'
 import { normalizeAmountText, normalizePositiveInteger } from './payloadNormalizers.ts'
 import type { CommandContext } from './types.ts'
 import { normalizeOptionalVoucherUserText, normalizeVoucherUserText } from './voucherUserText.ts'
@@ -36,11 +37,12 @@ function readSummary(summary: unknown, index: number): string {
   return normalizeVoucherUserText(summary, `entries[${index}].summary`, `第${index + 1}行摘要`)
 }
 
-/** Codes are texts, but people type them as numbers. */
 function readSubjectCode(value: unknown, row: number): string {
-  const code = typeof value === 'string' || Number.isFinite(value) ? String(value).trim() : ''
-  if (!code) throw invalid(`第${row}行缺少会计科目 subjectCode`, { row, field: 'subjectCode' })
-  return code
+  try {
+    return normalizeCodeLikeField(value, 'subjectCode')
+  } catch {
+    throw invalid(`第${row}行缺少会计科目 subjectCode`, { row, field: 'subjectCode' })
+  }
 }
 
 function normalizeAmountField(received: unknown, row: number, field: keyof typeof SIDE_LABELS): string {

@@ -5,8 +5,8 @@ import type {
   VoucherStatus,
 } from '../../shared/contracts/requests/voucher.ts'
 import { getPeriodDateRange } from '../../shared/periods.ts'
-import { readLedgerId } from './accountPayloads.ts'
 import { invalid } from './commandError.ts'
+import { readLedgerId, readLedgerPeriod } from './payloadFields.ts'
 import {
   asCommandPayloadRecord,
   normalizeBooleanField,
@@ -62,11 +62,7 @@ export function extractLedgerIdFromVoucherPayload(payload: unknown): number {
 }
 
 export function normalizeVoucherPeriodPayload(payload: unknown): { ledgerId: number; period: string } {
-  const fields = asVoucherRecord(payload)
-  return {
-    ledgerId: readLedgerId(fields),
-    period: normalizeStringField(fields.period, 'period', '缺少会计期间 period'),
-  }
+  return readLedgerPeriod(asVoucherRecord(payload))
 }
 
 export function normalizeVoucherListPayload(payload: unknown): VoucherListQuery {

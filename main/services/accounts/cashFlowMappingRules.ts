@@ -40,11 +40,10 @@ export function listCashFlowMappings(db: DatabaseSync, ledgerId: number): CashFl
     .all(ledgerId) as unknown as CashFlowMappingRow[]
 }
 
-/** The ledger that a rule belongs to. */
-export function loadCashFlowMappingLedgerId(db: DatabaseSync, id: number): number {
+export function loadCashFlowMapping(db: DatabaseSync, id: number): Pick<CashFlowMappingRow, 'ledger_id'> {
   const rule = db.prepare('SELECT ledger_id FROM cash_flow_mappings WHERE id = ?').get(id)
   if (!rule) throw new Error('现金流匹配规则不存在')
-  return rule.ledger_id as number
+  return rule as Pick<CashFlowMappingRow, 'ledger_id'>
 }
 
 export function createCashFlowMapping(
@@ -67,7 +66,7 @@ export function updateCashFlowMapping(
   db: DatabaseSync,
   { id, ...input }: CashFlowMappingInput & { id: number },
 ): void {
-  const rule = checkRule(db, loadCashFlowMappingLedgerId(db, id), input)
+  const rule = checkRule(db, loadCashFlowMapping(db, id).ledger_id, input)
   db.prepare(
     `UPDATE cash_flow_mappings SET subject_code = :subjectCode,
        counterpart_subject_code = :counterpartSubjectCode, entry_direction = :entryDirection,

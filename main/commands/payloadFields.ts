@@ -1,0 +1,26 @@
+import { normalizePositiveInteger, normalizeStringField } from './payloadNormalizers.ts'
+
+// Fields that the payloads of several features have in common.
+
+type Fields = Record<string, unknown>
+
+export function readLedgerId({ ledgerId }: Fields): number {
+  return normalizePositiveInteger(ledgerId, 'ledgerId', '缺少账套 ledgerId')
+}
+
+export function readLedgerPeriod(fields: Fields): { ledgerId: number; period: string } {
+  return {
+    ledgerId: readLedgerId(fields),
+    period: normalizeStringField(fields.period, 'period', '缺少会计期间 period'),
+  }
+}
+
+/** Codes are texts, but people type them as numbers. */
+export function normalizeCodeLikeField(value: unknown, field: string): string {
+  return normalizeStringField(Number.isFinite(value) ? String(value) : value, field)
+}
+
+/** Text of blanks only is a mistake, not an absent code. */
+export function normalizeOptionalCodeLikeField(value: unknown, field: string): string | undefined {
+  return value == null || value === '' ? undefined : normalizeCodeLikeField(value, field)
+}
