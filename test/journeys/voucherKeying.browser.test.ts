@@ -27,8 +27,7 @@ test('a day of vouchers without a mouse', async () => {
   // No rule tells to which item the money of a new bank account belongs.
   await press('收到货款⏎100201⏎113000⏎⏎⏎6001⏎⏎=')
   await save('第1行未命中现金流量匹配规则，请手工指定')
-  await goTo('现金流量分配', 'back')
-  await press('⏎')
+  await command('l')
   await waitForCell('cashflow-allocation-row-toggle')
   await press(' ⇥⏎')
   await desk.page.waitForSelector('[role="option"]')
@@ -76,10 +75,14 @@ async function press(keys: string): Promise<void> {
   }
 }
 
-async function save(message: string): Promise<void> {
+async function command(key: 's' | 'l'): Promise<void> {
   await desk.page.keyboard.down('Control')
-  await desk.page.keyboard.press('s')
+  await desk.page.keyboard.press(key)
   await desk.page.keyboard.up('Control')
+}
+
+async function save(message: string): Promise<void> {
+  await command('s')
   const line = `xpath/.//*[@role="status" and normalize-space(.)="${message}"]`
   await desk.page.waitForSelector(line, { visible: true })
 }

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { VoucherSummaryRow } from '../../shared/contracts/requests/voucher.ts'
+import type { VoucherEntryRow, VoucherSummaryRow } from '../../shared/contracts/requests/voucher.ts'
 import { createAppData, startDesktop } from '../support/desktop.ts'
 import { createDeskUser } from '../support/deskUser.ts'
 
@@ -72,10 +72,19 @@ test('vouchers from the first key to a posting taken back, without a mouse', asy
   await see('已反记账 1 张凭证')
 
   const vouchers = run('voucher list --ledgerId 1') as VoucherSummaryRow[]
-  expect(vouchers.map((row) => [row.first_summary, row.status, row.total_credit])).toEqual([
-    ['提现', 0, 60000],
-    ['收到货款', 2, 11300000],
-    ['计提房租', 1, 300000],
+  const books = vouchers.map(({ id, status }) => {
+    const entries = run(`voucher entries --voucherId ${id}`) as VoucherEntryRow[]
+    return [
+      status,
+      ...entries.map((row) =>
+        [row.summary, row.subject_code, row.debit_amount, row.credit_amount, row.cash_flow_code].join(' '),
+      ),
+    ]
+  })
+  expect(books).toEqual([
+    [0, '提现 1001 60000 0 ', '提现 100201 0 60000 '],
+    [2, '收到货款 100201 11300000 0 CF01', '收到货款 6001 0 11300000 '],
+    [1, '计提房租 6602 300000 0 ', '计提房租 2202 0 300000 '],
   ])
 
   /** What a command line answers on the same books. */

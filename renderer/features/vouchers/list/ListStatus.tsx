@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
 import { MessageLine } from '../../../ui/index.ts'
 import { buildClosedPeriodEditMessage } from '../entry/voucherDate.ts'
@@ -13,9 +14,14 @@ export interface ListStatusProps {
 export function ListStatus({ state, shownCount, isClosedPeriod }: ListStatusProps) {
   const { selected, message, lastRefreshTime, refreshSummary } = state
   const period = useLedgerStore(({ currentPeriod }) => currentPeriod)
+  const line = useRef<HTMLDivElement>(null)
+  // In a low window the user may have pressed the button in the narrow bar, with this line out of sight.
+  useEffect(() => {
+    if (message) line.current?.scrollIntoView({ block: 'nearest' })
+  }, [message])
   return (
     <div className="shrink-0">
-      <div className="flex gap-6">
+      <div ref={line} className="flex scroll-mt-14 gap-6">
         <p>
           当前筛选共 {shownCount} 张，已勾选 {selected.length} 张
         </p>

@@ -156,6 +156,13 @@ test("another client's vouchers go at once, and their late answers are not taken
   expect(state()).toMatchObject({ allRows: [], selected: [], periodStatus: null })
 })
 
+test('nothing is done to the vouchers of a period that the user has left', async () => {
+  await openList([0], [0])
+  useLedgerStore.setState({ currentPeriod: '2026-02' })
+  await run('delete')
+  expect(state().message?.text).toBe('请先勾选凭证')
+})
+
 test('an outcome that comes under another client names its own', async () => {
   await openList([0], [0])
   const answerLate = hold('voucher:batchAction')

@@ -36,6 +36,8 @@ export function followLedger({ store, beginRows, beginPeriodStatus }: ListScreen
     store.setState({
       periodStatus: null,
       previousRows: null,
+      // The vouchers of another period may stay on screen until its own are there, but nothing is done to them any more.
+      selected: [],
       ...(!isSameLedger && { ...NO_VOUCHERS, loading: true, message: null }),
     })
   })
