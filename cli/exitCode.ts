@@ -1,6 +1,7 @@
 import type { CommandResult } from '../main/commands/types.ts'
 
-const FAILURE = 10
+/** Of everything that has no exit code of its own. */
+export const FAILURE = 10
 
 const EXIT_CODES: ReadonlyMap<string, number> = new Map([
   ['VALIDATION_ERROR', 2],

@@ -1,5 +1,6 @@
 import { closeDatabase } from '../main/database/connection.ts'
 import { type RuntimeContext, setRuntimeContext } from '../main/runtime/runtimeContext.ts'
+import { FAILURE } from './exitCode.ts'
 import { runOnBooks } from './openBooks.ts'
 
 /** The whole life of a process that runs one command line without the desktop. */
@@ -13,6 +14,6 @@ export async function runStandalone(
     process.exitCode = await runOnBooks({ argv, run: () => run(argv) }).finally(closeDatabase)
   } catch (error) {
     console.error('CLI 执行异常', error)
-    process.exitCode = 10
+    process.exitCode = FAILURE
   }
 }

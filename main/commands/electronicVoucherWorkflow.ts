@@ -4,8 +4,10 @@ import { extname } from 'node:path'
 import { withAuditedCommandResult } from './auditedResult.ts'
 import { requireCommandLedgerAccess, requireCommandPermission } from './authz.ts'
 import { invalid, refusal } from './commandError.ts'
-import { appendActorOperationLog } from './operationLog.ts'
+import { createObjectLog } from './operationLog.ts'
 import type { CommandContext, CommandFailure, CommandResult } from './types.ts'
+
+const appendSourceLog = createObjectLog('electronic_voucher', 'electronic_voucher_record')
 
 /** The verification method of a source that a person has confirmed, with the basis in the message. */
 export const MANUAL_VERIFICATION_METHOD = 'manual-evidence-v1'
@@ -103,6 +105,23 @@ export function requireVerifiedElectronicVoucher(
   if (!supported) throw invalid(message)
 }
 
+/** Notes which voucher was made from a source. */
+export function linkElectronicVoucher(
+  context: CommandContext,
+  { ledgerId, recordId, voucherId }: { ledgerId: number; recordId: number; voucherId: number },
+): void {
+  const { db } = context
+  db.prepare(
+    `INSERT INTO voucher_source_links (voucher_id, source_type, source_record_id)
+     VALUES (?, 'electronic_voucher', ?)`,
+  ).run(voucherId, recordId)
+  db.prepare(
+    `UPDATE electronic_voucher_records
+     SET status = 'converted', last_error = NULL, updated_at = datetime('now') WHERE id = ?`,
+  ).run(recordId)
+  appendSourceLog(context, 'link', ledgerId, recordId, { voucherId })
+}
+
 /**
  * Leaves the failure of a step on the electronic voucher that it was about. Runs after the step has been rolled
  * back; when the failure cannot be noted, the step's own result still counts.
@@ -119,14 +138,7 @@ export async function trackElectronicVoucherResult<Data>(
     const { id, ledger_id: ledgerId } = loadElectronicVoucher(context, recordId as number)
     const error = describeFailure(result.error)
     context.db.prepare('UPDATE electronic_voucher_records SET last_error = ? WHERE id = ?').run(error, id)
-    appendActorOperationLog(context, {
-      ledgerId,
-      module: 'electronic_voucher',
-      action: `${step}_failed`,
-      targetType: 'electronic_voucher_record',
-      targetId: id,
-      details: { state: 'failed', error },
-    })
+    appendSourceLog(context, `${step}_failed`, ledgerId, id, { state: 'failed', error })
   })
   return result
 }

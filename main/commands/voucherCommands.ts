@@ -17,11 +17,12 @@ import { requireCommandLedgerAccess, requireCommandPermission } from './authz.ts
 import { invalid, refusal } from './commandError.ts'
 import { writeContextDiagnostic } from './contextDiagnostics.ts'
 import {
+  linkElectronicVoucher,
   loadElectronicVoucher,
   requireVerifiedElectronicVoucher,
   trackElectronicVoucherResult,
 } from './electronicVoucherWorkflow.ts'
-import { appendActorOperationLog, createObjectLog } from './operationLog.ts'
+import { createObjectLog } from './operationLog.ts'
 import { withCommandResult } from './result.ts'
 import type { Command, CommandActor, CommandContext } from './types.ts'
 import {
@@ -64,7 +65,9 @@ export const createVoucherCommand: Command<SavedVoucher> = (context, payload) =>
         creatorId: actor.id,
         allowSameMakerAuditor,
       })
-      if (sourceRecordId !== undefined) linkSource(context, ledgerId, sourceRecordId, saved.voucherId)
+      if (sourceRecordId !== undefined) {
+        linkElectronicVoucher(context, { ledgerId, recordId: sourceRecordId, voucherId: saved.voucherId })
+      }
       const entryCount = voucher.entries.length
       appendVoucherLog(context, 'create', ledgerId, saved.voucherId, { after: saved, period, entryCount })
       const { voucherId, voucherNumber } = saved
@@ -117,26 +120,6 @@ function checkSource(
   if (sourceFingerprint !== source.fingerprint) {
     throw refusal('CONFLICT', '电子凭证来源已变化，请重新生成预填并复核')
   }
-}
-
-function linkSource(context: CommandContext, ledgerId: number, recordId: number, voucherId: number): void {
-  const { db } = context
-  db.prepare(
-    `INSERT INTO voucher_source_links (voucher_id, source_type, source_record_id)
-     VALUES (?, 'electronic_voucher', ?)`,
-  ).run(voucherId, recordId)
-  db.prepare(
-    `UPDATE electronic_voucher_records
-     SET status = 'converted', last_error = NULL, updated_at = datetime('now') WHERE id = ?`,
-  ).run(recordId)
-  appendActorOperationLog(context, {
-    ledgerId,
-    module: 'electronic_voucher',
-    action: 'link',
-    targetType: 'electronic_voucher_record',
-    targetId: recordId,
-    details: { voucherId },
-  })
 }
 
 function loadUnauditedVoucher({ db }: CommandContext, voucherId: number, ledgerId: number) {

@@ -1,9 +1,8 @@
 import { CLI_FLAG, flushEmbeddedCliOutput, runEmbeddedCli } from '../../cli/embedded.ts'
+import { FAILURE } from '../../cli/exitCode.ts'
 import type { Platform } from '../../platform/platform.ts'
 import { closeDatabase } from '../database/connection.ts'
 import { consumeEmbeddedCliState } from '../runtime/embeddedCliState.ts'
-
-const FAILURE = 10
 
 /**
  * Runs a command line in place of the desktop and ends the process. Returns only when a command has left a window

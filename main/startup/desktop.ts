@@ -1,3 +1,4 @@
+import { FAILURE } from '../../cli/exitCode.ts'
 import { openBooks } from '../../cli/openBooks.ts'
 import type { Platform } from '../../platform/platform.ts'
 import { WindowsUnavailableError } from '../../platform/windowsUnavailableError.ts'
@@ -8,8 +9,6 @@ import { registerIpcHandlers } from '../ipc/registerIpcHandlers.ts'
 import { getRuntimeContext } from '../runtime/runtimeContext.ts'
 import { flushPendingRestoreLog } from '../services/operations/pendingRestoreLog.ts'
 import { openMainWindow } from './mainWindow.ts'
-
-const FAILURE = 10
 
 /** The desktop application: opens the books, answers the windows' requests and shows the main window. */
 export async function startDesktop(platform: Platform): Promise<void> {
