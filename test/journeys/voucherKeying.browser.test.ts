@@ -35,7 +35,7 @@ test('a day of vouchers without a mouse', async () => {
   await waitForCell('cashflow-allocation-item-select')
   await goTo('确认分配')
   await press('⏎')
-  await waitForCell('voucher-row-summary')
+  await waitForCell('voucher-row-credit')
   await save('凭证已保存（记-0002）')
 
   await press('提现⏎1001⏎500.5⏎⏎⏎100201⏎⏎=')

@@ -23,7 +23,7 @@ export function VoucherEntry({ initialElectronicDraft, ...params }: VoucherEntry
 function VoucherEntryScope(params: VoucherEntryTabParams) {
   const controller = useVoucherEntryController(params)
   const { electronicSource, message, printSubmitting } = controller
-  const page = usePageCommands({ s: controller.handleSave })
+  const page = usePageCommands({ s: controller.handleSave, l: controller.openCashFlowDialog })
   const shownMessage =
     message && ({ tone: message.type === 'error' ? 'bad' : 'good', text: message.text } as const)
   return (

@@ -1,3 +1,4 @@
+import { CellField } from '../../../ui/index.ts'
 import { shouldShowPendingCashFlowHint } from './cashFlowAllocation.ts'
 import { type CashFlowHint, GridLine } from './GridLine.tsx'
 import type { VoucherEntryGridRow } from './gridRow.ts'
@@ -24,7 +25,14 @@ export function VoucherEntryGrid(props: GridProps) {
       data-voucher-grid
       className="min-h-0 flex-1 scroll-pt-[34px] scroll-pb-10 overflow-y-auto rounded-panel border border-edge bg-sheet"
     >
-      <div className="flex min-h-full flex-col">
+      <div className="relative flex min-h-full flex-col">
+        <CellField
+          ref={props.actions.setTypeAheadRef}
+          aria-label="下一张凭证的摘要"
+          tabIndex={-1}
+          placeholder=" "
+          className="pointer-events-none absolute! top-[34px] h-11! w-1/4! opacity-0 not-placeholder-shown:opacity-100"
+        />
         <div className="sticky top-0 z-10 grid h-[34px] shrink-0 grid-cols-12 border-b border-edge bg-ground font-semibold text-muted *:flex *:items-center *:justify-center *:not-last:border-r *:not-last:border-line">
           <span className="col-span-3">摘要</span>
           <span className="col-span-5">会计科目</span>

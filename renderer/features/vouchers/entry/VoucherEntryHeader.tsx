@@ -37,6 +37,8 @@ export function VoucherEntryHeader(props: HeaderProps) {
         />
       </span>
       <Button
+        title="Ctrl+L"
+        aria-keyshortcuts="Control+L"
         disabled={props.loadingVoucher || props.cashFlowCandidateRows.length === 0}
         onClick={props.openCashFlowDialog}
       >

@@ -1,4 +1,4 @@
-import type { Page } from 'puppeteer-core'
+import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openUiPage } from '../../../../test/support/uiPage.ts'
 import type {} from '../../../../test/support/voucherEntryPage.tsx'
@@ -24,6 +24,39 @@ test('vouchers are keyed in without a mouse, and no key gets lost between them',
   ])
   expect(await readMessage()).toBe('凭证已保存（记-0002）')
   expect(await readFocus()).toBe('voucher-row-summary 0')
+})
+
+test('who types on while a voucher is being saved types the next one', async () => {
+  const keyboard = await page.createCDPSession()
+  await holdSaves()
+  await type('还款⏎2202⏎20⏎⏎⏎1001⏎⏎=')
+  await pressSave()
+  await type('买纸x⌫⏎6602⏎30⇥⇥⏎1001⏎⏎=')
+  await pressSave()
+  await keyboard.send('Input.imeSetComposition', { text: 'huo', selectionStart: 3, selectionEnd: 3 })
+  await releaseSaves()
+  await page.waitForFunction(() => window.voucherTrial.books.vouchers.length === 3)
+  await keyboard.send('Input.insertText', { text: '货' })
+  await type('款⏎1122⏎')
+  await page.waitForFunction(() => window.voucherTrial.books.vouchers.length === 4)
+  expect((await readStored()).slice(2)).toEqual([
+    ['还款 2202 2000 0', '还款 1001 0 2000'],
+    ['买纸 6602 3000 0', '买纸 1001 0 3000'],
+  ])
+  expect(await readFocus()).toBe('voucher-row-debit 0')
+  expect(await readFirstRow()).toEqual(['货款', '1122 应收账款', '', ''])
+})
+
+test('a refused voucher gets no key that was meant for the next one', async () => {
+  await type('40⏎⏎⏎1001⏎⏎=')
+  await holdSaves()
+  await pressSave()
+  await type('工资⏎6602⏎')
+  await releaseSaves('登录态已失效')
+  await page.waitForFunction(() => document.body.textContent.includes('登录态已失效'))
+  expect(await readFirstRow()).toEqual(['货款', '1122 应收账款', '40', ''])
+  expect(await readFocus()).toBe('voucher-row-credit 1')
+  await press('新建')
 })
 
 test('Enter in the last amount makes a row, and the next key already lands in it', async () => {
@@ -98,19 +131,43 @@ test('another screen asks for a voucher: half a voucher is not lost without a qu
   )
 })
 
-/** Types as fast as the page takes it; ⏎ is Enter. */
+const KEYS: Record<string, KeyInput> = { '⏎': 'Enter', '⇥': 'Tab', '⌫': 'Backspace' }
+
+/** Types as fast as the page takes it. */
 async function type(keys: string) {
   for (const key of keys) {
-    if (key === '⏎') await page.keyboard.press('Enter')
+    if (KEYS[key]) await page.keyboard.press(KEYS[key])
     else await page.keyboard.type(key)
   }
 }
 
-async function save() {
-  const count = await page.evaluate(() => window.voucherTrial.books.vouchers.length)
+async function pressSave() {
   await page.keyboard.down('Control')
   await page.keyboard.press('s')
   await page.keyboard.up('Control')
+}
+
+/** The books are busy: no save is answered until the saves are released, or refused. */
+function holdSaves() {
+  return page.evaluate(() => {
+    const gate = Promise.withResolvers<void>()
+    window.voucherTrial.books.before['voucher:save'] = () => gate.promise
+    Object.assign(window, { gate })
+  })
+}
+
+function releaseSaves(refusal?: string) {
+  return page.evaluate((text) => {
+    const { gate } = window as unknown as { gate: PromiseWithResolvers<void> }
+    if (text) gate.reject(new Error(text))
+    else gate.resolve()
+    window.voucherTrial.books.before['voucher:save'] = undefined
+  }, refusal)
+}
+
+async function save() {
+  const count = await page.evaluate(() => window.voucherTrial.books.vouchers.length)
+  await pressSave()
   await page.waitForFunction((before) => window.voucherTrial.books.vouchers.length > before, {}, count)
 }
 
@@ -131,6 +188,10 @@ function readStored() {
 
 function readMessage() {
   return page.$eval('footer [role="status"]', (line) => line.textContent)
+}
+
+async function readFirstRow() {
+  return (await page.$$eval('[data-voucher-grid] input[aria-label^="voucher-row"]', readValues)).slice(0, 4)
 }
 
 /** The name of the focused cell and its row. */

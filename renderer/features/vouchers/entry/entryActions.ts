@@ -149,6 +149,7 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     carrySummaryToRow: changeRows(inheritSummaryFromPreviousRow),
     handleKeyDown,
     setRef: cells.setRef,
+    setTypeAheadRef: cells.typeAhead.register,
     lastFocusedCellRef: cells.lastFocusedCellRef,
     findEditorField: cells.findEditorField,
 
@@ -180,7 +181,8 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
 
 const CASH_FLOW_DIALOG_CLOSED = { cashFlowDialogOpen: false, cashFlowDraft: {} }
 
-function openCashFlowDialog({ rows }: EntryState): Partial<EntryState> {
+function openCashFlowDialog({ rows, loadingVoucher }: EntryState): Partial<EntryState> {
+  if (loadingVoucher) return {}
   const candidates = listCashFlowCandidates(rows)
   if (candidates.length === 0) return { message: failure('当前没有可分配现金流量的分录') }
   return { cashFlowDialogOpen: true, cashFlowDraft: draftCashFlow(candidates) }

@@ -1,4 +1,5 @@
 import { type CellAddress, FIRST_CELL } from './rowEditing.ts'
+import { createTypeAhead } from './typeAhead.ts'
 
 /** The fields of the grid, by row and column, for whoever moves the focus. */
 export function createGridCells() {
@@ -30,7 +31,7 @@ export function createGridCells() {
     return field && !field.disabled ? field : null
   }
 
-  return { setRef, lastFocusedCellRef, find, findEditorField }
+  return { setRef, lastFocusedCellRef, find, findEditorField, typeAhead: createTypeAhead() }
 }
 
 export type GridCells = ReturnType<typeof createGridCells>

@@ -3,17 +3,24 @@ import type { GridCells } from './gridCells.ts'
 import { type CellAddress, FIRST_CELL } from './rowEditing.ts'
 
 /** Keeps the focus where the user is at work: the next key must land where it belongs. */
-export function useEntryFocus(cells: GridCells, wanted: CellAddress | null): void {
-  useDisabledFocus(cells)
-
+export function useEntryFocus(cells: GridCells, wanted: CellAddress | null, isSavingNew: boolean): void {
   // As soon as the cell stands, and with its text picked, as Tab does it.
   useLayoutEffect(() => {
     if (!wanted) return
     cells.lastFocusedCellRef.current = wanted
-    const field = cells.find(wanted)
-    field?.focus()
-    field?.select()
+    void cells.typeAhead.typeInto(() => {
+      const field = cells.find(wanted)
+      field?.focus()
+      field?.select()
+    })
   }, [cells, wanted])
+
+  useLayoutEffect(() => {
+    if (isSavingNew) cells.typeAhead.open()
+    else cells.typeAhead.close()
+  }, [cells, isSavingNew])
+
+  useDisabledFocus(cells)
 }
 
 /**

@@ -55,7 +55,7 @@ export function useVoucherEntryController(params: VoucherEntryTabParams) {
   const position = findNavigationPosition(state)
   const unsaved = describeUnsaved(state, modes.canEditFields)
   useUnsaved(unsaved.label, unsaved.isUnsaved, state.saving, unsaved.selector)
-  useEntryFocus(cells, state.focus)
+  useEntryFocus(cells, state.focus, state.saving && !modes.isSavedVoucher)
 
   const { chart, manualTreeExpandedCodes, manualSubjectSearchKeyword } = state
   return {

@@ -1,0 +1,99 @@
+/**
+ * Takes the keys of a typist who goes on while a new voucher is being saved and its fields are closed, and types them
+ * into the next voucher. They land in a field of their own, so that an input method can begin a word there.
+ */
+export function createTypeAhead() {
+  let field: HTMLInputElement | null = null
+  /** Texts, and the keys that do something. */
+  let keys: (string | KeyboardEvent)[] = []
+  let isComposing = false
+  /** Leads from here into the next voucher, once the word is finished. */
+  let enterLater: (() => void) | null = null
+  let isTyping = false
+
+  function register(element: HTMLInputElement | null) {
+    field = element
+    // For everybody else the focus is where it was.
+    element?.addEventListener('focusin', (event) => event.stopPropagation())
+    element?.addEventListener('keydown', keepCommand)
+    element?.addEventListener('input', keepText)
+    element?.addEventListener('compositionstart', () => {
+      isComposing = true
+    })
+    element?.addEventListener('compositionend', () => {
+      isComposing = false
+      keepText()
+      if (enterLater) void typeInto(enterLater)
+    })
+  }
+
+  function keepCommand(event: KeyboardEvent) {
+    const isSave = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 's'
+    if (!isSave && !['Enter', 'Tab', 'Backspace'].includes(event.key)) return
+    event.preventDefault()
+    event.stopPropagation()
+    keys.push(event)
+  }
+
+  function keepText() {
+    if (isComposing || !field?.value) return
+    if (hasFocus()) keys.push(field.value)
+    field.value = ''
+  }
+
+  const hasFocus = () => document.activeElement === field
+
+  /** A new voucher is on its way into the books: what is typed now belongs to the next one. */
+  function open() {
+    field?.focus({ preventScroll: true })
+  }
+
+  /** The voucher was refused and stands there as before: none of the keys was meant for it. */
+  function close() {
+    if (isTyping || enterLater) return
+    keys = []
+    field?.blur()
+  }
+
+  /** The next voucher stands, and `enter` gives the focus to it, unless it is closed to changes. */
+  async function typeInto(enter: () => void) {
+    enterLater = isComposing ? enter : null
+    if (isComposing) return
+    enter()
+    if (isTyping || hasFocus()) return
+    isTyping = true
+    for (let key = await takeKey(); key; key = await takeKey()) press(key)
+    isTyping = false
+  }
+
+  /** The screen has followed the key before. None is taken while the next voucher is being saved in its turn. */
+  async function takeKey() {
+    await null
+    if (hasFocus()) return undefined
+    if (!document.activeElement?.closest('[data-voucher-grid]')) keys = []
+    return keys.shift()
+  }
+
+  return { register, open, close, typeInto }
+}
+
+/** Does what the key would have done in the focused field. */
+function press(key: string | KeyboardEvent) {
+  if (typeof key === 'string') {
+    document.execCommand('insertText', false, key)
+  } else if (document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', key))) {
+    if (key.key === 'Backspace') document.execCommand('delete')
+    if (key.key === 'Tab') goToNextControl(key.shiftKey ? -1 : 1)
+  }
+}
+
+function goToNextControl(step: 1 | -1) {
+  const focused = document.activeElement!
+  const grid = focused.closest('[data-voucher-grid]')!
+  const controls = [...grid.querySelectorAll<HTMLElement>('input, button')].filter(
+    ({ tabIndex }) => tabIndex === 0,
+  )
+  const next = controls[controls.indexOf(focused as HTMLElement) + step]
+  next?.focus()
+  if (next instanceof HTMLInputElement) next.select()
+}
