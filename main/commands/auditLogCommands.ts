@@ -40,7 +40,7 @@ export const exportAuditLogsCommand: Command<AuditLogExport> = (context, payload
     return { ...page, csv }
   })
 
-export function normalizeAuditExportPath(value: unknown): string {
+function normalizeAuditExportPath(value: unknown): string {
   return normalizeExplicitFilePath(value, {
     missing: '导出文件路径不能为空',
     notAbsolute: '导出文件必须使用显式绝对路径',

@@ -34,7 +34,7 @@ export function ensurePrimaryDatabasePath(options: DatabasePathOptions): Databas
 }
 
 /** The database file to open, in a folder that can be written; an older version's database is copied in. */
-export function ensureRuntimeDatabasePath(fileName: string, options: DatabasePathOptions): DatabaseLocation {
+function ensureRuntimeDatabasePath(fileName: string, options: DatabasePathOptions): DatabaseLocation {
   const targetDirectory = getRuntimeDatabaseDirectory(options)
   ensureWritableDirectory(targetDirectory)
   const targetPath = join(targetDirectory, fileName)
@@ -56,11 +56,11 @@ function takeOverDatabase(legacyPath: string, targetPath: string): Partial<Datab
   })
 }
 
-export function getRuntimeDatabaseDirectory({ userDataPath, isDevelopment }: DatabasePathOptions): string {
+function getRuntimeDatabaseDirectory({ userDataPath, isDevelopment }: DatabasePathOptions): string {
   return isDevelopment ? userDataPath : join(userDataPath, RUNTIME_DATABASE_DIRECTORY_NAME)
 }
 
-export function getLegacyDatabasePath(
+function getLegacyDatabasePath(
   fileName: string,
   userDataPath: string,
   isDevelopment: boolean,

@@ -2,7 +2,11 @@ import { mkdtempSync, readFileSync, realpathSync, rmSync, symlinkSync } from 'no
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { appendCliE2eEvent } from './cliE2eEvents.ts'
+import {
+  appendCliE2eEvent,
+  shouldDryRunCliE2eDesktopActions,
+  shouldSuppressCliE2eRelaunch,
+} from './cliE2eEvents.ts'
 import { consumeEmbeddedCliState, requestEmbeddedCliKeepAlive } from './embeddedCliState.ts'
 import {
   clearRuntimeContext,
@@ -79,4 +83,15 @@ test('desktop actions are recorded where a file is named, and never fail', () =>
     },
     expect.objectContaining({ action: 'x', payload: null }),
   ])
+})
+
+test.each([
+  ['ZELKACC_E2E_DRY_RUN_DESKTOP_ACTIONS', shouldDryRunCliE2eDesktopActions],
+  ['ZELKACC_E2E_SUPPRESS_RELAUNCH', shouldSuppressCliE2eRelaunch],
+])('%s holds desktop actions back when it is 1, and by nothing else', (variable, isHeldBack) => {
+  expect(isHeldBack()).toBe(false)
+  vi.stubEnv(variable, 'true')
+  expect(isHeldBack()).toBe(false)
+  vi.stubEnv(variable, '1')
+  expect(isHeldBack()).toBe(true)
 })

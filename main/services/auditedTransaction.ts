@@ -28,7 +28,7 @@ export function assertSynchronousOperation(operation: (...args: never[]) => unkn
  * Ends an open transaction without ever throwing: after some errors, a full disk for one, SQLite has rolled
  * back by itself, and a second error would hide the first.
  */
-export function rollBackQuietly(db: DatabaseSync): void {
+function rollBackQuietly(db: DatabaseSync): void {
   try {
     if (db.isTransaction) db.exec('ROLLBACK')
   } catch {

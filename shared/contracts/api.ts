@@ -45,5 +45,3 @@ export interface Api {
   print: Untyped<'print'>
   book: Untyped<'book'>
 }
-
-export type { Exactly }

@@ -43,7 +43,7 @@ END;
 `)
 }
 
-export const FILE_OPERATION_COMMIT_SQL = `CREATE TABLE IF NOT EXISTS file_operation_commits (
+const FILE_OPERATION_COMMIT_SQL = `CREATE TABLE IF NOT EXISTS file_operation_commits (
   operation_id TEXT PRIMARY KEY,
   journal_id TEXT NOT NULL,
   request_hash TEXT NOT NULL,

@@ -7,9 +7,7 @@ import { prepareOnce } from '../../database/prepareOnce.ts'
  */
 
 /** For a whole chart: the codes of its subjects that are no leaves. */
-export function findNonLeafCodes(
-  subjects: readonly { code: string; parent_code: string | null }[],
-): Set<string> {
+function findNonLeafCodes(subjects: readonly { code: string; parent_code: string | null }[]): Set<string> {
   const parentCodes = new Set(
     subjects.flatMap(({ code, parent_code }) => (parent_code === code ? [] : [parent_code])),
   )

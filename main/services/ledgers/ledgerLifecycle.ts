@@ -18,18 +18,6 @@ import { ensurePeriodRow } from './periodRow.ts'
 
 // These run inside the caller's write transaction: a refusal leaves nothing behind.
 
-/** Where a ledger's first content comes from. */
-export const defaultLedgerLifecycleDependencies = {
-  seedSubjectsForLedger,
-  applyCustomTopLevelSubjectTemplate,
-  seedCashFlowItemsForLedger,
-  seedCashFlowMappingsForLedger,
-  seedPLCarryForwardRulesForLedger,
-  grantUserLedgerAccess,
-}
-
-export type LedgerLifecycleDependencies = typeof defaultLedgerLifecycleDependencies
-
 export interface NewLedger {
   name: string
   standardType: StandardType
@@ -44,7 +32,6 @@ export interface NewLedger {
 export function createLedgerWithTemplate(
   db: DatabaseSync,
   input: NewLedger,
-  dependencies: LedgerLifecycleDependencies = defaultLedgerLifecycleDependencies,
 ): { ledgerId: number; normalizedName: string; customSubjectCount: number } {
   const { standardType, startPeriod } = input
   const normalizedName = normalizeLedgerName(input.name)
@@ -62,10 +49,10 @@ export function createLedgerWithTemplate(
       startPeriod,
     )
   const ledgerId = Number(lastInsertRowid)
-  const customSubjectCount = fillLedger(db, ledgerId, standardType, dependencies)
+  const customSubjectCount = fillLedger(db, ledgerId, standardType)
   ensurePeriodRow(db, ledgerId, startPeriod)
   // Administrators reach every ledger without a grant.
-  if (!input.operatorIsAdmin) dependencies.grantUserLedgerAccess(db, input.operatorUserId, ledgerId)
+  if (!input.operatorIsAdmin) grantUserLedgerAccess(db, input.operatorUserId, ledgerId)
   return { ledgerId, normalizedName, customSubjectCount }
 }
 
@@ -98,14 +85,13 @@ export function updateLedgerConfiguration(
 export function applyLedgerStandardTemplate(
   db: DatabaseSync,
   { ledgerId, standardType }: { ledgerId: number; standardType: StandardType },
-  dependencies: LedgerLifecycleDependencies = defaultLedgerLifecycleDependencies,
 ): { updatedLedger: LedgerRow; subjectCount: number; customSubjectCount: number } {
   loadLedger(db, ledgerId)
   if (hasBusinessData(db, ledgerId)) throw new Error('账套已有业务数据，暂不允许切换会计准则模板')
   const customSubjectCount = nestedTransaction(db, () => {
     emptyChart(db, ledgerId)
     db.prepare('UPDATE ledgers SET standard_type = ? WHERE id = ?').run(standardType, ledgerId)
-    return fillLedger(db, ledgerId, standardType, dependencies)
+    return fillLedger(db, ledgerId, standardType)
   })
   const { subjectCount } = db
     .prepare('SELECT COUNT(*) AS subjectCount FROM subjects WHERE ledger_id = ?')
@@ -114,17 +100,12 @@ export function applyLedgerStandardTemplate(
 }
 
 /** The order matters: rules are made for the subjects and items that are there. */
-function fillLedger(
-  db: DatabaseSync,
-  ledgerId: number,
-  standardType: StandardType,
-  dependencies: LedgerLifecycleDependencies,
-): number {
-  dependencies.seedSubjectsForLedger(db, ledgerId, standardType)
-  const customSubjectCount = dependencies.applyCustomTopLevelSubjectTemplate(db, ledgerId, standardType)
-  dependencies.seedCashFlowItemsForLedger(db, ledgerId)
-  dependencies.seedCashFlowMappingsForLedger(db, ledgerId, standardType)
-  dependencies.seedPLCarryForwardRulesForLedger(db, ledgerId, standardType)
+function fillLedger(db: DatabaseSync, ledgerId: number, standardType: StandardType): number {
+  seedSubjectsForLedger(db, ledgerId, standardType)
+  const customSubjectCount = applyCustomTopLevelSubjectTemplate(db, ledgerId, standardType)
+  seedCashFlowItemsForLedger(db, ledgerId)
+  seedCashFlowMappingsForLedger(db, ledgerId, standardType)
+  seedPLCarryForwardRulesForLedger(db, ledgerId, standardType)
   return customSubjectCount
 }
 

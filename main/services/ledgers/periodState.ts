@@ -32,7 +32,7 @@ export function assertPeriodWritable(db: DatabaseSync, ledgerId: number, period:
   }
 }
 
-export function buildClosedPeriodVoucherEditMessage(period: string): string {
+function buildClosedPeriodVoucherEditMessage(period: string): string {
   return `当前会计期间（${period}）已结账，本期凭证不能新增或编辑；未审核、未记账凭证仅可删除，如需继续编辑请先反结账。`
 }
 

@@ -19,7 +19,7 @@ export function flushPendingRestoreLog(): void {
 }
 
 /** Undefined when there is no such file, or none that can be understood. */
-export function readPendingRestoreLog(filePath: string): unknown {
+function readPendingRestoreLog(filePath: string): unknown {
   try {
     return JSON.parse(readFileSync(filePath, 'utf8'))
   } catch {
@@ -27,7 +27,7 @@ export function readPendingRestoreLog(filePath: string): unknown {
   }
 }
 
-export function clearPendingRestoreLog(filePath: string): void {
+function clearPendingRestoreLog(filePath: string): void {
   rmSync(filePath, { force: true })
 }
 

@@ -15,7 +15,7 @@ export function listUserLedgerIds(db: DatabaseSync, userId: number): number[] {
 }
 
 /** Gives the ids back ascending and without duplicates, or refuses when one names no ledger. */
-export function assertLedgerIdsExist(db: DatabaseSync, ledgerIds: readonly number[]): number[] {
+function assertLedgerIdsExist(db: DatabaseSync, ledgerIds: readonly number[]): number[] {
   const wanted = [...new Set(ledgerIds)].sort((a, b) => a - b)
   const missing = db
     .prepare('SELECT value FROM json_each(?) WHERE value NOT IN (SELECT id FROM ledgers) ORDER BY value')
