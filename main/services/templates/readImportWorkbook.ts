@@ -14,7 +14,6 @@ import { assertUniqueCodes, normalizeTemplateEntry } from './templateEntry.ts'
 export async function readCustomTopLevelSubjectTemplateImport(
   filePath: string,
   standardType: StandardType,
-  now = new Date(),
 ): Promise<CustomTopLevelSubjectTemplate> {
   const rows = await readRows(filePath)
   const entries = rows.map((row, index) => normalizeTemplateEntry(standardType, row, index))
@@ -23,7 +22,7 @@ export async function readCustomTopLevelSubjectTemplateImport(
     standardType,
     templateName: IMPORT_TEMPLATE_NAME_BY_STANDARD[standardType],
     templateDescription: null,
-    updatedAt: now.toISOString(),
+    updatedAt: new Date().toISOString(),
     entryCount: entries.length,
     entries: sortEntriesByCode(entries),
   }
