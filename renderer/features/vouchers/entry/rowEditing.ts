@@ -30,8 +30,15 @@ export function changeRow(rows: Rows, rowIndex: number, changes: Partial<Voucher
 export function typeAmount(rows: Rows, rowIndex: number, side: AmountSide, text: string): Rows {
   if (text === '') return changeRow(rows, rowIndex, { [side]: '' })
   if (/[=＝]$/.test(text)) return autoBalance(rows, rowIndex, side)
-  if (!AMOUNT_PATTERN.test(text)) return rows
-  return changeRow(rows, rowIndex, { debit: '', credit: '', [side]: text })
+  const amount = readPoint(text)
+  if (!AMOUNT_PATTERN.test(amount)) return rows
+  return changeRow(rows, rowIndex, { debit: '', credit: '', [side]: amount })
+}
+
+/** A point that got lost would make ten times the amount: an input method writes "。", and cents begin with ".". */
+function readPoint(text: string): string {
+  const withPoint = text.replace(/[。．]/, '.')
+  return withPoint === '.' ? '0.' : withPoint
 }
 
 /** Gives the row the amount that is missing on this side of the voucher, if one is. */
