@@ -26,14 +26,14 @@ test('vouchers from the first key to a posting taken back, without a mouse', asy
 
   await type('收到货款⏎100201⏎113000⏎⏎⏎6001⏎⏎113000')
   await save('第1行未命中现金流量匹配规则，请手工指定')
-  await press('现金流量分配', 'back')
+  await pressCommand('l')
   await seeFocus('cashflow-allocation-row-toggle')
   await type(' ⇥⏎')
   await page.waitForSelector('[role="option"]')
   await type('CF01⏎')
   await seeFocus('cashflow-allocation-item-select')
   await press('确认分配')
-  await seeFocus('voucher-row-summary')
+  await seeFocus('voucher-row-credit')
   await save('凭证已保存（记-0002）')
 
   await type('提现⏎1001⏎500.5⏎⏎⏎100201⏎⏎=')
