@@ -27,6 +27,7 @@ export function VoucherEntryHeader(props: HeaderProps) {
       <span className="flex items-center gap-2">
         <label htmlFor={dateId}>日期：</label>
         <DateField
+          strict
           id={dateId}
           value={props.date}
           min={props.periodDateRange?.min}

@@ -1,5 +1,6 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
 import { ChevronDown, ChevronRight } from 'lucide-react'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import type { SubjectRow } from '../../../../shared/contracts/requests/subject.ts'
 import { Button, classes, DialogPanel, EmptyState, Root, TextInput } from '../../../ui/index.ts'
 import { SubjectIndent } from './SubjectIndent.tsx'
@@ -23,10 +24,12 @@ type DialogProps = Pick<
 >
 
 const LINE = 'grid w-full grid-cols-[140px_minmax(0,1fr)_88px] items-center px-3 text-left'
+const LINE_HEIGHT = 32
 
 /** The ledger's subjects as a tree, and a search among them, to give one row of the voucher its subject. */
 export function VoucherSubjectDialog(props: DialogProps) {
   const search = useRef<HTMLInputElement>(null)
+  const [frame, setFrame] = useState<HTMLElement | null>(null)
   const close = props.closeManualSubjectDialog
   return (
     <Root open={props.manualSubjectRowId !== null} onOpenChange={(isOpen) => isOpen || close()}>
@@ -45,7 +48,7 @@ export function VoucherSubjectDialog(props: DialogProps) {
           onValueChange={props.setManualSubjectSearchKeyword}
           className="shrink-0"
         />
-        <div className="min-h-0 flex-1 overflow-y-auto rounded-panel border border-edge">
+        <div ref={setFrame} className="min-h-0 flex-1 overflow-y-auto rounded-panel border border-edge">
           <div
             className={classes(
               LINE,
@@ -59,7 +62,7 @@ export function VoucherSubjectDialog(props: DialogProps) {
           {props.manualSubjectSearchKeyword.trim() ? (
             <SearchResults {...props} />
           ) : (
-            <SubjectTree {...props} />
+            <SubjectTree {...props} frame={frame} />
           )}
         </div>
       </DialogPanel>
@@ -90,19 +93,34 @@ function SearchResults({ manualSearchResults, subjectPathByCode, selectSubjectFr
   ))
 }
 
-function SubjectTree(props: DialogProps) {
-  const { manualVisibleTreeRows, manualTreeExpandedCodes, manualTreeHasChildren } = props
-  if (manualVisibleTreeRows.length === 0) return <EmptyState>当前账套暂无可选科目</EmptyState>
-  return manualVisibleTreeRows.map((row) => (
-    <TreeLine
-      key={row.code}
-      row={row}
-      isExpanded={manualTreeExpandedCodes.has(row.code)}
-      hasChildren={manualTreeHasChildren.has(row.code)}
-      onToggle={props.toggleManualTreeNode}
-      onChoose={props.selectSubjectFromDialog}
-    />
-  ))
+/** Draws only the lines in sight: a chart may name every customer. */
+function SubjectTree({ frame, ...props }: DialogProps & { frame: HTMLElement | null }) {
+  const { manualVisibleTreeRows: rows, manualTreeExpandedCodes, manualTreeHasChildren } = props
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => frame,
+    estimateSize: () => LINE_HEIGHT,
+    overscan: 12,
+  })
+  const inSight = virtualizer.getVirtualItems()
+  if (rows.length === 0) return <EmptyState>当前账套暂无可选科目</EmptyState>
+  return (
+    <div style={{ height: virtualizer.getTotalSize(), paddingTop: inSight[0]?.start }}>
+      {inSight.map(({ index }) => {
+        const row = rows[index]!
+        return (
+          <TreeLine
+            key={row.code}
+            row={row}
+            isExpanded={manualTreeExpandedCodes.has(row.code)}
+            hasChildren={manualTreeHasChildren.has(row.code)}
+            onToggle={props.toggleManualTreeNode}
+            onChoose={props.selectSubjectFromDialog}
+          />
+        )
+      })}
+    </div>
+  )
 }
 
 interface TreeLineProps {

@@ -27,10 +27,12 @@ export function shouldShowPendingCashFlowHint(
   row: VoucherEntryGridRow,
 ): boolean {
   if (!row.isCashFlow || row.cashFlowItemId !== null || row.subjectCode === '') return false
-  const counterparts = rows.filter(
-    (other, index) => index !== rowIndex && other.subjectCode !== '' && isOppositeDirection(row, other),
+  const isCounterpart = (other: VoucherEntryGridRow, index: number) =>
+    index !== rowIndex && other.subjectCode !== '' && isOppositeDirection(row, other)
+  // Asked for each row at each key: in a long voucher of cash, few amounts may be read.
+  return (
+    rows.some((other, index) => !other.isCashFlow && isCounterpart(other, index)) || !rows.some(isCounterpart)
   )
-  return counterparts.length === 0 || counterparts.some((other) => !other.isCashFlow)
 }
 
 export function draftCashFlow(candidates: CashFlowCandidate[]): CashFlowDraft {

@@ -88,7 +88,9 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
   function handleDateChange(date: string) {
     const period = getActivePeriod()
     if (!canEdit()) return
-    store.setState(changeDate(date, period ? getPeriodDateRange(period) : null))
+    const changes = changeDate(date, period ? getPeriodDateRange(period) : null)
+    if (changes.date === undefined) screen.dateRefusedAt = Date.now()
+    store.setState(changes)
     loadNextNumber(screen).catch((error) => console.error('load next number failed', error))
   }
 

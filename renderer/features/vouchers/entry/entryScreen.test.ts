@@ -127,6 +127,16 @@ test('what happens after a save has reached the books does not call it into ques
   expect(entry.state()).toMatchObject({ date: '2026-04-01', message: { text: '凭证已保存（记-0001）' } })
 })
 
+test('the press that hands in an impossible date saves nothing under the date before', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  entry.handleDateChange('2026-04-05')
+  await entry.handleSave()
+  expect(books.vouchers).toEqual([])
+  expect(entry.state().message?.text).toBe('凭证日期必须在当前会计期间内（2026-03-01 ~ 2026-03-31）')
+})
+
 test('a refused save leaves everything as it was typed', async () => {
   const entry = openEntry()
   await entry.refresh()

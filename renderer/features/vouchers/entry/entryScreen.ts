@@ -28,6 +28,8 @@ export interface EntryScreen {
   lastSave: Promise<boolean> | null
   /** The next voucher after a save still waits for its date and number. */
   isTakingNext: boolean
+  /** When a typed date was refused last, in milliseconds. */
+  dateRefusedAt: number
   /** Called when the screen stands, and the returned function when it goes: then no answer is wanted any more. */
   open: () => () => void
 }
@@ -60,6 +62,7 @@ export function createEntryScreen(
     subjects: null,
     lastSave: null,
     isTakingNext: false,
+    dateRefusedAt: 0,
     open: () => {
       isOpen = true
       return () => {

@@ -60,10 +60,8 @@ export function hasDraftRowContent(row: VoucherEntryGridRow): boolean {
 }
 
 export function isOppositeDirection(left: VoucherEntryGridRow, right: VoucherEntryGridRow): boolean {
-  return (
-    (hasPositiveAmount(left.debit) && hasPositiveAmount(right.credit)) ||
-    (hasPositiveAmount(left.credit) && hasPositiveAmount(right.debit))
-  )
+  const arePositive = (...amounts: string[]) => !amounts.includes('') && amounts.every(hasPositiveAmount)
+  return arePositive(left.debit, right.credit) || arePositive(left.credit, right.debit)
 }
 
 /** The rows that make the voucher: those with an amount. */

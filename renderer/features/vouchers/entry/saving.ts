@@ -18,10 +18,15 @@ import { startNewVoucher } from './newVoucher.ts'
 import { checkVoucher } from './voucherCheck.ts'
 import { buildClosedPeriodEditMessage } from './voucherDate.ts'
 
+/** Ctrl+S in the date field, or a click that leaves it, first hands in the date. */
+const SAME_PRESS_MS = 500
+
 /** 保存. Pressed once more after a save, it has nothing to say about the empty voucher that follows. */
 export async function handleSave(screen: EntryScreen): Promise<void> {
   const state = screen.store.getState()
   if (screen.isTakingNext && !state.rows.some(hasDraftRowContent)) return
+  // The typed date was refused this very moment: nobody wants the voucher under the date before.
+  if (Date.now() - screen.dateRefusedAt < SAME_PRESS_MS) return
   const { isClosedPeriod, isReadonlyVoucher, isEditableSavedVoucher } = readModes(state, getActivePeriod())
   if (isClosedPeriod || !isReadonlyVoucher) {
     await saveVoucher(screen)
