@@ -111,8 +111,7 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     } else if (!isEditableSavedVoucher) {
       store.setState({ message: failure('仅未审核凭证可修改，当前凭证为只读。') })
     } else {
-      store.setState({ isEditMode: true, message: null })
-      requestAnimationFrame(() => cells.findEditorField()?.focus())
+      store.setState({ isEditMode: true, message: null, focus: { ...cells.findEditorCell() } })
     }
   }
 

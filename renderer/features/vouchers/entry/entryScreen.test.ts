@@ -15,7 +15,6 @@ beforeEach(() => {
   books = scriptBooks()
   answers = []
   questions = []
-  vi.stubGlobal('requestAnimationFrame', () => 0)
 })
 
 function openEntry(source: Parameters<typeof createEntryScreen>[0] = null) {

@@ -24,14 +24,19 @@ export function createGridCells() {
     return fields.get(`${rowIndex}.${column}`)
   }
 
-  /** Where the user goes on after a dialog: in the cell that had the focus last; none while the voucher is closed. */
+  /** Where the user goes on: in the cell that had the focus last, or first where this voucher has no such row. */
+  function findEditorCell(): CellAddress {
+    const last = lastFocusedCellRef.current
+    return last && find(last) ? last : FIRST_CELL
+  }
+
+  /** The same after a dialog; none while the voucher is closed. */
   function findEditorField(): HTMLInputElement | null {
-    // The voucher that is there now may have fewer rows.
-    const field = find(lastFocusedCellRef.current ?? FIRST_CELL) ?? find(FIRST_CELL)
+    const field = find(findEditorCell())
     return field && !field.disabled ? field : null
   }
 
-  return { setRef, lastFocusedCellRef, find, findEditorField, typeAhead: createTypeAhead() }
+  return { setRef, lastFocusedCellRef, find, findEditorCell, findEditorField, typeAhead: createTypeAhead() }
 }
 
 export type GridCells = ReturnType<typeof createGridCells>
