@@ -1,4 +1,4 @@
-import { closeSync, existsSync, mkdtempSync, openSync, realpathSync, rmSync } from 'node:fs'
+import { closeSync, existsSync, mkdtempSync, openSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -70,10 +70,12 @@ test('inside a replacement the process closes and opens the books at will', asyn
 test.skipIf(process.platform === 'win32')('books whose lease cannot be had again are closed', async () => {
   const onLost = vi.fn()
   const taken = join(folder, 'taken')
+  const free = join(folder, 'free')
   acquireDatabaseConnectionLease(databasePath, onLost)
   await startOther(`
-    import { writeFileSync } from 'node:fs'
+    import { existsSync, writeFileSync } from 'node:fs'
     ready()
+    while (!existsSync(${JSON.stringify(free)})) sleep(1)
     for (;;) {
       try {
         withDatabaseReplacementLock(databasePath, () => {
@@ -86,6 +88,7 @@ test.skipIf(process.platform === 'win32')('books whose lease cannot be had again
     }`)
   withDatabaseReplacementLock(databasePath, () => {
     closeSync(openSync(`${databasePath}.switch-lock.sqlite`, 'r'))
+    writeFileSync(free, '')
     while (!existsSync(taken)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1)
   })
   expect(onLost).toHaveBeenCalledTimes(1)
