@@ -25,7 +25,11 @@ export function readAmountCents(text: string): number | null {
 
 /** Cents as yuan with two decimals: 1234567 is "12,345.67", or "12345.67" without grouping. */
 export function amountText(cents: number | bigint, { grouped = true }: { grouped?: boolean } = {}): string {
-  const digits = cents.toString().replace('-', '').padStart(3, '0')
+  // A number of 22 digits and more would turn into "1e+21".
+  const isShort = Math.abs(Number(cents)) < 1e21
+  const digits = (isShort ? cents.toString() : cents.toLocaleString('en', { useGrouping: false }))
+    .replace('-', '')
+    .padStart(3, '0')
   const yuan = digits.slice(0, -2)
   const sign = cents < 0 ? '-' : ''
   return `${sign}${grouped ? yuan.replace(/\B(?=(\d{3})+$)/g, ',') : yuan}.${digits.slice(-2)}`
