@@ -22,6 +22,8 @@ export interface SaveFileOptions {
   title?: string
   defaultPath?: string
   filters?: FileFilter[]
+  /** An existing file is refused instead of being replaced: for who never writes over one. */
+  mustBeNew?: boolean
 }
 
 export interface MessageBoxOptions {
@@ -49,7 +51,7 @@ export interface Dialogs {
   showMessage(owner: AppWindow | null, options: MessageBoxOptions): Promise<number>
   openFile(owner: AppWindow | null, options: OpenFileOptions): Promise<string | null>
   chooseFolder(owner: AppWindow | null, options: ChooseFolderOptions): Promise<string | null>
-  /** Asks before an existing file is chosen, and answers only a path of the wanted type that may be written. */
+  /** Asks before an existing file is replaced, and answers only a path of the wanted type that may be written. */
   saveFile(owner: AppWindow | null, options: SaveFileOptions): Promise<string | null>
   /** Asks for a new password: hidden, typed twice, not empty. */
   askNewPassword(options: { title: string; message: string }): Promise<string | null>

@@ -33,6 +33,7 @@ async function exportAuditLogs(
       title: '导出当前页操作日志',
       defaultPath: '操作日志.csv',
       filters: [{ name: 'CSV 文件', extensions: ['csv'] }],
+      mustBeNew: true,
     })
     if (!filePath) return { success: false, cancelled: true }
     // Somebody else may have signed in while the dialog was open.

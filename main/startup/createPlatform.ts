@@ -6,6 +6,7 @@ import {
   type ChromiumPlatformOptions,
   createChromiumPlatform,
 } from '../../platform/chromium/chromiumPlatform.ts'
+import { PRINT_PREVIEW_REQUESTS } from '../../shared/contracts/ipc.ts'
 import { findExecutable, findInstallFolder, isDevelopmentRun } from '../runtime/installation.ts'
 import { createNodeRuntimeContext } from '../runtime/runtimeContext.ts'
 
@@ -17,6 +18,7 @@ export function createPlatform(options: Pick<ChromiumPlatformOptions, 'headless'
     applicationId: 'dev.zelk.accounting',
     uiFolder: join(findInstallFolder(), 'build', 'ui'),
     bridges: { main: mainBridgeScript, printPreview: printPreviewBridgeScript },
+    offeredRequests: { printPreview: PRINT_PREVIEW_REQUESTS },
     appData: appDataPath,
     documents: documentsPath,
     executable: findExecutable(),

@@ -2,9 +2,17 @@ import { createListeners, type Listeners } from '../listeners.ts'
 import type { Messages, RequestEvent, RequestHandler } from '../messages.ts'
 import type { MainMessage, PageMessage } from './page/pageScripts.ts'
 
+export interface SaidByPage {
+  event: RequestEvent
+  message: PageMessage
+  answer(message: MainMessage): void
+  /** Whether the page's window has this request or message at all. */
+  isOffered(name: string): boolean
+}
+
 export interface ChromiumMessages extends Messages {
   /** Takes what a page has said; a request is answered once its handler has ended. */
-  receive(event: RequestEvent, message: PageMessage, answer: (message: MainMessage) => void): void
+  receive(said: SaidByPage): void
 }
 
 export function createChromiumMessages(): ChromiumMessages {
@@ -12,14 +20,14 @@ export function createChromiumMessages(): ChromiumMessages {
   const listeners = new Map<string, Listeners<[RequestEvent, ...unknown[]]>>()
 
   async function runHandler(
-    event: RequestEvent,
+    { event, isOffered }: SaidByPage,
     id: number,
     name: string,
     args: unknown[],
   ): Promise<MainMessage> {
     try {
       const handler = handlers.get(name)
-      if (!handler) throw new Error(`当前运行方式不支持此操作（${name}）`)
+      if (!handler || !isOffered(name)) throw new Error(`当前运行方式不支持此操作（${name}）`)
       return ['reply', id, await handler(event, ...args)]
     } catch (error) {
       return ['refusal', id, error instanceof Error ? error.message : String(error)]
@@ -36,13 +44,14 @@ export function createChromiumMessages(): ChromiumMessages {
       listeners.set(message, own)
       return own.add(listener)
     },
-    async receive(event, message, answer) {
+    async receive(said) {
+      const { event, message, answer, isOffered } = said
       if (message[0] === 'message') {
-        listeners.get(message[1])?.tell(event, ...message[2])
+        if (isOffered(message[1])) listeners.get(message[1])?.tell(event, ...message[2])
         return
       }
       const [, id, name, args] = message
-      const reply = await runHandler(event, id, name, args)
+      const reply = await runHandler(said, id, name, args)
       try {
         answer(reply)
       } catch (error) {

@@ -1,11 +1,12 @@
+import { createSocket } from 'node:dgram'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { mainBridgeScript } from '../../bridge/mainBridge.ts'
 import { printPreviewBridgeScript } from '../../bridge/printPreviewBridge.ts'
+import { PRINT_PREVIEW_REQUESTS } from '../../shared/contracts/ipc.ts'
 import { pageFileUrl } from '../pageFileUrl.ts'
 import type { AppWindow, BridgeKind } from '../windows.ts'
 import { type ChromiumPlatform, createChromiumPlatform } from './chromiumPlatform.ts'
@@ -32,6 +33,7 @@ beforeAll(() => {
     title: '凭证',
     uiFolder,
     bridges: { main: mainBridgeScript, printPreview: printPreviewBridgeScript },
+    offeredRequests: { printPreview: PRINT_PREVIEW_REQUESTS },
     headless: true,
   })
   platform.application.onAllWindowsClosed(allClosed)
@@ -148,6 +150,8 @@ test('a page goes nowhere and reaches nothing but its own files', async () => {
   const visits = vi.fn()
   const server = createServer(visits)
   await new Promise<void>((resolve) => void server.listen(0, '127.0.0.1', resolve))
+  const calls = createSocket('udp4').on('message', visits)
+  await new Promise<void>((resolve) => void calls.bind(0, '127.0.0.1', resolve))
   const outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
   const window = openWindow()
   await window.load({ ui: 'main' })
@@ -159,6 +163,8 @@ test('a page goes nowhere and reaches nothing but its own files', async () => {
     `fetch('${outside}').catch(() => {})`,
     `new WebSocket('${outside.replace('http', 'ws')}')`,
     `new Image().src = '${outside}'`,
+    `window.call = new RTCPeerConnection({ iceServers: [{ urls: 'stun:127.0.0.1:${calls.address().port}' }] })
+     call.createDataChannel('books'); call.setLocalDescription()`,
     `document.body.append(Object.assign(document.createElement('iframe'), { src: '${outside}' }))`,
     `document.body.append(Object.assign(document.createElement('a'), { href: '${outside}', id: 'out' })); out.click()`,
   ])
@@ -169,6 +175,21 @@ test('a page goes nowhere and reaches nothing but its own files', async () => {
   expect(platform.windows.list()).toHaveLength(1)
   window.destroy()
   server.close()
+  calls.close()
+})
+
+test('a page that was led astray asks for nothing that its bridge does not offer', async () => {
+  const remove = vi.fn()
+  platform.messages.handle('user:delete', remove)
+  const window = openWindow('printPreview')
+  await window.load({ ui: 'main' })
+  const answer = await window.contents.runScript(`
+    const { stringify } = JSON
+    JSON.stringify = () => stringify({ message: ['request', 1, 'user:delete', [1]] })
+    printPreview.print(1).catch((error) => error.message)`)
+  expect(answer).toContain('user:delete')
+  expect(remove).not.toHaveBeenCalled()
+  window.destroy()
 })
 
 test('a local page file has one address, whatever its path, and sees no other file', async () => {

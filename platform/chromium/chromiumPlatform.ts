@@ -59,7 +59,10 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
       return browsers.openPage(staysOffScreen(window) ? 'hidden' : 'screen', { width, height, left, top })
     },
     preparePage: (page, window) => preparePage(page, window, options),
-    receive: messages.receive,
+    receive(said, { bridge }) {
+      const offered = options.offeredRequests?.[bridge]
+      messages.receive({ ...said, isOffered: (name) => offered?.includes(name) ?? true })
+    },
     print: (window, printOptions) => printWindow(engine, window, printOptions),
     renderPdf,
   })

@@ -1,5 +1,4 @@
 import { createListeners } from '../listeners.ts'
-import type { RequestEvent } from '../messages.ts'
 import type {
   AppWindow,
   CloseAttempt,
@@ -13,12 +12,12 @@ import type {
 } from '../windows.ts'
 import type { Session } from './browser/browserPipe.ts'
 import type { RunningBrowser } from './browser/browserProcess.ts'
+import type { SaidByPage } from './chromiumMessages.ts'
 import type { OpenedPage } from './internal.ts'
 import { answerLeaveQuestions } from './page/leaveQuestions.ts'
 import { describePage, PAGE_GONE_ADDRESS, type PageDocument, type Refusal } from './page/pageDocuments.ts'
 import { linkPage, type PageLink } from './page/pageLink.ts'
 import { createPageLoader, type PageLoader } from './page/pageLoader.ts'
-import type { MainMessage, PageMessage } from './page/pageScripts.ts'
 import type { PageServer } from './page/pageServer.ts'
 import { refusePermissions } from './page/permissions.ts'
 
@@ -29,7 +28,7 @@ export interface WindowHost {
   openPage(options: WindowOptions): Promise<WindowPage>
   /** Puts the bridge and the guard where they run before any script of the page. */
   preparePage(page: WindowPage, options: WindowOptions): Promise<void>
-  receive(event: RequestEvent, message: PageMessage, answer: (message: MainMessage) => void): void
+  receive(said: Omit<SaidByPage, 'isOffered'>, options: WindowOptions): void
   print(window: AppWindow, options: PrintOptions): Promise<PrintAnswer>
   renderPdf(session: Session, options: PdfOptions): Promise<Uint8Array>
   afterClose(): void
@@ -88,8 +87,13 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
       mayClose: () => covers.size === 0 && tellCloseAttempt(),
     })
     link.onMessage((message, frame, answer) => {
-      const event = { sender: contents, window: isClosed ? null : window }
-      host.receive({ ...event, fromMainFrame: frame.isMain, frameUrl: nameUrl(frame.url) }, message, answer)
+      const event = {
+        sender: contents,
+        window: isClosed ? null : window,
+        fromMainFrame: frame.isMain,
+        frameUrl: nameUrl(frame.url),
+      }
+      host.receive({ event, message, answer }, options)
     })
     const stops = [
       browser.root.on('Target.targetDestroyed', (target) => void (target.targetId === targetId && end())),
@@ -156,10 +160,16 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     const { loader } = await opening
     await permissionsAnswered
     if (isClosed || !document) throw new Error('The window has closed')
+    const { address, url, read } = document
     try {
-      await loader.load(document.address)
+      await loader.load(address)
     } catch (error) {
-      throw new Error(`The page ${document.url} cannot be loaded: ${(error as Error).message}`)
+      // The browser only says that it got nothing.
+      const reason = await read().then(
+        () => error as Error,
+        (cause: Error) => cause,
+      )
+      throw new Error(`The page ${url} cannot be loaded: ${reason.message}`)
     }
     isCrashed = false
   }

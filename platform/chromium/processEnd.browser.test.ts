@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readlinkSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -15,9 +15,9 @@ const OPEN_WINDOW = `
   await platform.engine.sessionOf(window)
   ready()`
 
-/** A folder in which the process puts its temporary files, and nobody else. */
+/** A folder in which the process puts its temporary files, and nobody else. Sockets in it need a short name. */
 function createTemp(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'process-test-'))
+  const folder = mkdtempSync(join(process.platform === 'win32' ? tmpdir() : '/tmp', 'process-test-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
   return folder
 }
@@ -34,7 +34,9 @@ function findBrowserPid(temp: string): number {
 
 function isRunning(pid: number): boolean {
   try {
-    return process.kill(pid, 0)
+    process.kill(pid, 0)
+    // In a container nobody may ask after a process whose parent was killed: it has ended all the same.
+    return process.platform !== 'linux' || !/\) Z /.test(readFileSync(`/proc/${pid}/stat`, 'utf8'))
   } catch {
     return false
   }
@@ -56,13 +58,13 @@ test('a killed process takes its browser along, and the next start clears up aft
   await killed.ready
   const browser = findBrowserPid(temp)
   await killed.kill()
-  await vi.waitFor(() => expect(isRunning(browser)).toBe(false), 5000)
-  const next = startSecondProcess(`${OPEN_WINDOW}; setTimeout(() => window.close(), 500)`, { TMPDIR: temp })
-  await next.ended
-  expect(readdirSync(temp)).toEqual([])
+  await vi.waitFor(() => expect(isRunning(browser)).toBe(false), 15_000)
+  const [left] = readdirSync(temp)
+  await startSecondProcess(OPEN_WINDOW, { TMPDIR: temp }).ready
+  await vi.waitFor(() => expect(readdirSync(temp)).toEqual([expect.not.stringMatching(left!)]), 15_000)
 })
 
-test('a killed browser is told and ends the process instead of leaving it waiting', async () => {
+test('a killed browser is told, ends the process instead of leaving it waiting, and leaves no file', async () => {
   const temp = createTemp()
   const code = `${OPEN_WINDOW}
     platform.application.onChildProcessGone((gone) => console.log(gone.type, gone.reason))`
@@ -70,4 +72,5 @@ test('a killed browser is told and ends the process instead of leaving it waitin
   await main.ready
   process.kill(findBrowserPid(temp), 'SIGKILL')
   expect(await main.ended).toContain('browser killed')
+  expect(readdirSync(temp)).toEqual([])
 })

@@ -1,6 +1,11 @@
 import { resolve } from 'node:path'
-import puppeteer, { type Page } from 'puppeteer-core'
+import puppeteer, { type Browser, type Page } from 'puppeteer-core'
 import { build, type Rolldown } from 'vite'
+import {
+  createProfileFolder,
+  keepTemporaryFilesIn,
+  removeProfileFolder,
+} from '../../platform/chromium/browser/profileFolder.ts'
 import { findBrowser } from '../../platform/chromium/findBrowser.ts'
 
 const ORIGIN = 'https://app.invalid/'
@@ -8,7 +13,7 @@ const ORIGIN = 'https://app.invalid/'
 /** Builds a page of the UI from its first script and opens it in a headless browser. Close it with `page.browser().close()`. */
 export async function openUiPage(script: string, { width = 1280, height = 800 } = {}): Promise<Page> {
   const files = await buildPage(script)
-  const browser = await puppeteer.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
+  const browser = await launchBrowser()
   const page = await browser.newPage()
   await page.setViewport({ width, height })
   await page.setRequestInterception(true)
@@ -19,6 +24,20 @@ export async function openUiPage(script: string, { width = 1280, height = 800 } 
   })
   await page.goto(ORIGIN)
   return page
+}
+
+/** Even a test run that is killed takes its browser along, and leaves no files longer than to the next start. */
+async function launchBrowser(): Promise<Browser> {
+  const userDataDir = createProfileFolder({})
+  const browser = await puppeteer.launch({
+    executablePath: findBrowser(),
+    args: ['--no-sandbox'],
+    pipe: true,
+    userDataDir,
+    env: { ...process.env, ...keepTemporaryFilesIn(userDataDir) },
+  })
+  browser.process()!.once('exit', () => removeProfileFolder(userDataDir))
+  return browser
 }
 
 async function buildPage(script: string): Promise<Map<string, string | Buffer>> {

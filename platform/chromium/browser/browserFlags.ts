@@ -35,7 +35,6 @@ export function buildBrowserFlags({
     '--site-per-process',
     // Every address of ours is answered before it reaches the network; all others end here.
     '--host-resolver-rules=MAP * ~NOTFOUND',
-    '--force-webrtc-ip-handling-policy=disable_non_proxied_udp',
     // Between a dialog of the start and the main window there is no window, and still work to do.
     '--keep-alive-for-test',
     ...(headless ? ['--headless', '--hide-scrollbars', '--mute-audio'] : []),
@@ -58,6 +57,8 @@ export const PROFILE_PREFERENCES = {
   browser: { enable_spellchecking: false, has_seen_welcome_page: true },
   search: { suggest_enabled: false },
   safebrowsing: { enabled: false },
+  // Calls between browsers know their own way into the network, past everything that answers for it here.
+  webrtc: { ip_handling_policy: 'disable_non_proxied_udp' },
   intl: { accept_languages: 'zh-CN,zh' },
 } as const
 

@@ -7,7 +7,7 @@ import { buildBrowserFlags, mergePreferences, PROFILE_PREFERENCES } from './brow
 import { type BrowserPipe, openBrowserPipe, type Session } from './browserPipe.ts'
 import { createBrowserStarts } from './browserStarts.ts'
 import { watchPages } from './pageWatch.ts'
-import { createProfileFolder, removeProfileFolder } from './profileFolder.ts'
+import { createProfileFolder, keepTemporaryFilesIn, removeProfileFolder } from './profileFolder.ts'
 import { listWindowFlags, placeWindow, setPageSize } from './windowPlace.ts'
 
 export interface BrowserExit {
@@ -50,7 +50,7 @@ export async function startBrowser(
   const isRoot = process.getuid?.() === 0
   const flags = [...buildBrowserFlags({ profileFolder, headless, isRoot }), ...args]
   const opensFirstPage = firstPage !== undefined && !headless
-  const starts = createBrowserStarts(executable, flags)
+  const starts = createBrowserStarts(executable, { flags, env: keepTemporaryFilesIn(profileFolder) })
   const child = starts.start(opensFirstPage ? listWindowFlags(firstPage) : ['--no-startup-window'])
   const lastWords = keepLastWords(child.stderr!)
   const pipe = openBrowserPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)

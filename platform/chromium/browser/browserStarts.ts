@@ -8,7 +8,10 @@ export interface BrowserStarts {
   killAll(): void
 }
 
-export function createBrowserStarts(executable: string, flags: string[]): BrowserStarts {
+export function createBrowserStarts(
+  executable: string,
+  { flags, env }: { flags: string[]; env: NodeJS.ProcessEnv },
+): BrowserStarts {
   const running = new Set<ChildProcess>()
   endOnSignals()
   return {
@@ -18,11 +21,15 @@ export function createBrowserStarts(executable: string, flags: string[]): Browse
         detached: process.platform !== 'win32',
         stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
         // The browser's own words, such as the menu of a text field, are Chinese where it knows them.
-        env: { ...process.env, LANGUAGE: 'zh_CN:zh' },
+        env: { ...process.env, ...env, LANGUAGE: 'zh_CN:zh' },
       })
       running.add(child)
       child.stderr!.resume()
-      return child.once('exit', () => void running.delete(child))
+      return child.once('exit', () => {
+        // Helpers outlive a killed browser for a moment, and go on writing.
+        killWithHelpers(child)
+        running.delete(child)
+      })
     },
     killAll() {
       for (const child of running) killWithHelpers(child)

@@ -15,6 +15,15 @@ export function createProfileFolder(preferences: Record<string, unknown>): strin
   return folder
 }
 
+/** The name of a socket has 103 bytes at most, and the browser opens one in a folder of its temporary files. */
+const LONGEST_FOLDER = 103 - '/org.chromium.Chromium.123456/SingletonSocket'.length
+
+/** A killed browser leaves its temporary files behind, printed pages among them. In its profile they go with it. */
+export function keepTemporaryFilesIn(profileFolder: string): NodeJS.ProcessEnv {
+  if (process.platform === 'win32') return { TEMP: profileFolder, TMP: profileFolder }
+  return Buffer.byteLength(profileFolder) <= LONGEST_FOLDER ? { TMPDIR: profileFolder } : {}
+}
+
 /** The browser's helpers may still write for a moment after it has ended. */
 export function removeProfileFolder(folder: string): void {
   try {

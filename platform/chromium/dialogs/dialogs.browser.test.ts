@@ -55,11 +55,15 @@ async function whenAnswered<Answer>(dialog: Promise<Answer>): Promise<Answer> {
   return answer
 }
 
-/** The last key may close the dialog, and the browser then never says that it has arrived. */
+/**
+ * The last key may close the dialog, and the browser then never says that it has arrived. It is let go all the same: the
+ * next dialog takes a key that is still held down for no answer.
+ */
 async function press(...keys: KeyInput[]): Promise<void> {
   const last = keys.pop()!
   for (const key of keys) await page.keyboard.press(key)
-  page.keyboard.press(last).catch(() => {})
+  page.keyboard.down(last).catch(() => {})
+  page.keyboard.up(last).catch(() => {})
 }
 
 test('saving over an existing file asks first, and the focus returns to where it was', async () => {

@@ -80,8 +80,8 @@ export function createDialogs(engine: Engine, application: Pick<Application, 'ge
       chooseFile(owner, { mode: 'open', title, defaultPath, filters, canCreateFolder: false }),
     chooseFolder: (owner, { title = '选择文件夹', defaultPath, canCreateFolder = false }) =>
       chooseFile(owner, { mode: 'folder', title, defaultPath, canCreateFolder }),
-    saveFile: (owner, { title = '保存文件', defaultPath, filters }) =>
-      chooseFile(owner, { mode: 'save', title, defaultPath, filters, canCreateFolder: true }),
+    saveFile: (owner, { title = '保存文件', ...options }) =>
+      chooseFile(owner, { mode: 'save', title, ...options, canCreateFolder: true }),
     async askNewPassword(options) {
       const password = await ask(null, { kind: 'password', job: options })
       return typeof password === 'string' && password !== '' ? password : null

@@ -51,6 +51,12 @@ test.each<[string, Partial<FileChooserOptions>, Target, object]>([
     { path: join(documents, '二月.xlsx') },
   ],
   ['a folder that is not there', { mode: 'save', filters }, { text: '没有/二月' }, { kind: 'refused' }],
+  [
+    'an existing file where only a new one will do',
+    { mode: 'save', filters, mustBeNew: true },
+    { text: '一月' },
+    { kind: 'refused', message: '同名文件已存在，请换一个名称' },
+  ],
   ['no name', { mode: 'save', filters }, { text: ' ' }, { kind: 'refused' }],
   ['a file in place of a folder', { mode: 'folder' }, { name: '一月.pdf' }, { kind: 'refused' }],
   ['the shown folder', { mode: 'folder' }, { text: '' }, { kind: 'chosen', path: documents }],

@@ -12,6 +12,7 @@ export interface FileChooserOptions {
   defaultPath?: string
   filters?: FileFilter[]
   canCreateFolder: boolean
+  mustBeNew?: boolean
   documentsPath: string
 }
 
@@ -67,6 +68,7 @@ export async function createFileChooser(options: FileChooserOptions): Promise<Fi
     if (!isUsableName(name)) return refused(`文件名含有不可用的字符：${name}`)
     const present = await findStats(path)
     if (present && !present.isFile()) return refused(`同名文件夹已存在：${name}`)
+    if (present && options.mustBeNew) return refused('同名文件已存在，请换一个名称')
     if (present) await access(path, constants.W_OK)
     if (present && replace !== path) return { kind: 'exists', path, name }
     await ensureFolder(dirname(path))

@@ -34,6 +34,12 @@ test('what would arrive as something else is refused', () => {
     expect(() => encodeMessage([{ value }])).toThrow(TypeError)
 })
 
+test('a message reaches nothing outside itself', () => {
+  const text = JSON.stringify({ message: [], special: [[['__proto__', '__proto__', 'isAdmin'], '1']] })
+  expect(() => decodeMessage(text)).toThrow(TypeError)
+  expect('isAdmin' in {}).toBe(false)
+})
+
 function listRecords(build: (index: number) => unknown): unknown[] {
   return Array.from({ length: 100 }, (_, index) => build(index))
 }

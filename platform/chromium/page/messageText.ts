@@ -106,7 +106,11 @@ export function decodeMessage(text: string): unknown[] {
   for (const [place, kind] of special) {
     const key = place.pop()!
     let whole = message as unknown as Record<string | number, unknown>
-    for (const step of place) whole = whole[step] as typeof whole
+    for (const step of place) {
+      // A page that was led astray must not reach what all objects share.
+      if (!Object.hasOwn(whole, step)) throw new TypeError('The message names a place that it does not have')
+      whole = whole[step] as typeof whole
+    }
     const said = whole[key]
     if (kind === 'undefined') whole[key] = undefined
     else if (kind === 'records') whole[key] = toRecords(said as Columns)

@@ -74,11 +74,26 @@ export function linkPage(session: Session, mainFrameId: string): PageLink {
     onMessage(listener) {
       session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
         const frameId = frameOfContext.get(executionContextId)
-        if (name !== BINDING || frameId === undefined) return
+        const message = name === BINDING && readMessage(payload)
+        if (!message || frameId === undefined) return
         const frame = { isMain: frameId === mainFrameId, url: urls.get(frameId) ?? '' }
-        listener(decodeMessage(payload) as PageMessage, frame, (answer) => sayTo(executionContextId, answer))
+        listener(message, frame, (answer) => sayTo(executionContextId, answer))
       })
     },
+  }
+}
+
+/** The page's scripts can change what the bridge says: only what has the form of a message is one. */
+function readMessage(text: string): PageMessage | undefined {
+  try {
+    const message = decodeMessage(text)
+    const [kind, ...rest] = message
+    const [id, name, args] = kind === 'request' ? rest : [0, ...rest]
+    const isMessage = kind === 'request' || kind === 'message'
+    const isWhole = typeof id === 'number' && typeof name === 'string' && Array.isArray(args)
+    return isMessage && isWhole ? (message as unknown as PageMessage) : undefined
+  } catch {
+    return undefined
   }
 }
 

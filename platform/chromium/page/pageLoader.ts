@@ -9,8 +9,17 @@ export interface PageLoader {
   fail(error: Error): void
 }
 
+/** What the browser says when something else has come between: on a busy machine the window's own blank page. */
+const ABORTED = 'net::ERR_ABORTED'
+const ATTEMPTS = 3
+
+interface Load {
+  loaderId?: string
+  end: PromiseWithResolvers<void>
+}
+
 export function createPageLoader(session: Session, mainFrameId: string): PageLoader {
-  let current: { loaderId?: string; end: PromiseWithResolvers<void> } | undefined
+  let current: Load | undefined
   const finished = new Set<string>()
   let isLeaving = false
 
@@ -27,26 +36,31 @@ export function createPageLoader(session: Session, mainFrameId: string): PageLoa
     settle()
   })
 
-  session.on('Page.frameNavigated', ({ frame }) => {
-    if (frame.id === mainFrameId) isLeaving = false
-  })
-
   function fail(error: Error): void {
     current?.end.reject(error)
     current = undefined
   }
 
+  /** The page that is left is asked before the browser answers. */
+  async function navigate(own: Load, url: string): Promise<void> {
+    for (let attempt = 1; current === own; attempt++) {
+      isLeaving = true
+      const { loaderId, errorText } = await session.send('Page.navigate', { url })
+      if (current !== own) return
+      isLeaving = false
+      own.loaderId = loaderId
+      if (!errorText) return settle()
+      if (errorText !== ABORTED || attempt === ATTEMPTS) fail(new Error(errorText))
+    }
+  }
+
   return {
     async load(url) {
       fail(new Error('Another page was loaded'))
-      const own = { loaderId: undefined as string | undefined, end: Promise.withResolvers<void>() }
+      const own: Load = { end: Promise.withResolvers() }
       current = own
-      isLeaving = true
       own.end.promise.catch(() => {})
-      const { loaderId, errorText } = await session.send('Page.navigate', { url })
-      own.loaderId = loaderId
-      if (errorText) fail(new Error(errorText))
-      settle()
+      await navigate(own, url)
       await own.end.promise
       // Nothing lies behind the page to go back to, and its own script may close the window.
       await session.send('Page.resetNavigationHistory')

@@ -25,10 +25,10 @@ export function createPageServer(uiFolder: string): PageServer {
   const documents = new Map<string, ServedDocument>()
 
   async function answer(root: Session, { requestId, request, resourceType }: Request): Promise<void> {
-    const address = request.url.replace(/[?#].*$/, '')
-    const document =
-      resourceType === 'Document' ? documents.get(address) : findUiFile(uiFolder, address, request.method)
     try {
+      const address = request.url.replace(/[?#].*$/, '')
+      const document =
+        resourceType === 'Document' ? documents.get(address) : findUiFile(uiFolder, address, request.method)
       if (!document) throw new Error(`Refused: ${request.url}`)
       const body = Buffer.from((await document.read()) as Uint8Array)
       const headers = {

@@ -5,6 +5,8 @@ import { BINDING, buildBridgeScript, buildGuardScript } from './pageScripts.ts'
 export interface PageEquipment {
   /** Source text of a function that takes a `BridgePort` and offers the page what it may use. */
   bridges: Record<Exclude<BridgeKind, 'none'>, string>
+  /** All that the pages of a bridge may ask for, whatever their scripts have become; without a list, everything. */
+  offeredRequests?: Partial<Record<BridgeKind, readonly string[]>>
   /** Component name to version text, for the pages; the runtime and the browser add their own. */
   versions?: Record<string, string>
   isDevelopment: boolean
