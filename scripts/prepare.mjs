@@ -8,7 +8,7 @@ import { withPreparationLock } from './setup/lock.mjs'
 export async function prepare() {
   if (isInstalled() && isBuilt()) return
   await withPreparationLock(async () => {
-    if (!isInstalled()) installPackages()
+    if (!isInstalled()) await installPackages()
     if (!isBuilt()) await build()
   })
 }

@@ -1,7 +1,7 @@
 // `npm test`: every check, on the shipped runtime. Words after `--` go to the test runner.
-import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import { prepare, stopWith } from './prepare.mjs'
+import { run } from './setup/run.mjs'
 import { findShippedRuntime, projectRoot } from './setup/runtime.mjs'
 
 await prepare().catch(stopWith)
@@ -21,10 +21,10 @@ const checks = [
 ]
 for (const [name, ...words] of checks) {
   console.log(`\n== ${name}`)
-  const { status } = spawnSync(findShippedRuntime(), words, { cwd: projectRoot, stdio: 'inherit' })
+  const status = await run(findShippedRuntime(), words)
   if (status !== 0) {
     console.error(`\n未通过：${name}`)
-    process.exit(status || 1)
+    process.exit(status)
   }
 }
 console.log('\n全部通过')

@@ -1,8 +1,8 @@
-import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { needsBuild } from './decisions.mjs'
+import { run, tellWhile } from './run.mjs'
 import { findShippedRuntime, projectRoot } from './runtime.mjs'
 
 const SOURCES = ['platform', 'main', 'shared', 'bridge', 'cli', 'renderer', 'resources']
@@ -39,20 +39,15 @@ export function isBuilt() {
   return !needsBuild({ sourceMark: sourceMark(), builtMark })
 }
 
-function runVite(config) {
-  return new Promise((done, fail) => {
-    const vite = join(projectRoot, 'node_modules', 'vite', 'bin', 'vite.js')
-    const child = spawn(findShippedRuntime(), [vite, 'build', '--config', config, '--logLevel', 'warn'], {
-      cwd: projectRoot,
-      stdio: ['ignore', 2, 2],
-      // A build started by a test would otherwise inherit its mode and give a development application.
-      env: { ...process.env, NODE_ENV: 'production' },
-    })
-    child.once('error', fail)
-    child.once('exit', (code) =>
-      code === 0 ? done() : fail(new Error(`构建失败（${config}），原因见上文。`)),
-    )
+async function runVite(config) {
+  const vite = join(projectRoot, 'node_modules', 'vite', 'bin', 'vite.js')
+  const words = [vite, 'build', '--config', config, '--logLevel', 'warn']
+  const status = await run(findShippedRuntime(), words, {
+    stdio: ['ignore', 2, 2],
+    // A build started by a test would otherwise inherit its mode and give a development application.
+    env: { ...process.env, NODE_ENV: 'production' },
   })
+  if (status !== 0) throw new Error(`构建失败（${config}），原因见上文。`)
 }
 
 /**
@@ -65,12 +60,13 @@ function removeOldOutput(startedAt) {
 }
 
 export async function build() {
-  console.error('正在构建应用…')
   const startedAt = Date.now()
   const mark = sourceMark()
   mkdirSync(join(projectRoot, 'build'), { recursive: true })
   rmSync(markFile, { force: true })
-  await Promise.all(['vite.ui.config.ts', 'vite.main.config.ts'].map(runVite))
+  await tellWhile('正在构建应用', () =>
+    Promise.all(['vite.ui.config.ts', 'vite.main.config.ts'].map(runVite)),
+  )
   removeOldOutput(startedAt)
   writeFileSync(markFile, mark)
 }

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
 
-export const projectRoot = resolve(import.meta.dirname ?? new URL('.', import.meta.url).pathname, '../..')
+export const projectRoot = resolve(fileURLToPath(import.meta.url), '../../..')
 
 /** The packages that carry the shipped Node.js, by system and processor. */
 const RUNTIME_PACKAGES = {
