@@ -59,6 +59,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
       return browsers.openPage(staysOffScreen(window) ? 'hidden' : 'screen', { width, height, left, top })
     },
     preparePage: (page, window) => preparePage(page, window, options),
+    askToStopPage,
     receive(said, { bridge }) {
       const offered = options.offeredRequests?.[bridge]
       messages.receive({ ...said, isOffered: (name) => offered?.includes(name) ?? true })
@@ -78,6 +79,18 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     }),
   }
   const dialogs = createDialogs(engine, application)
+
+  async function askToStopPage(): Promise<boolean> {
+    // A developer may have stopped the page to look into it.
+    if (options.isDevelopment) return false
+    const answer = await dialogs.showMessage(null, {
+      type: 'warning',
+      title: '窗口没有响应',
+      message: '窗口正在进行一项很长的处理。可以继续等待，也可以中止处理；窗口不会因此关闭。',
+      buttons: ['继续等待', '中止处理'],
+    })
+    return answer === 1
+  }
 
   async function afterGone(browser: RunningBrowser, { code, signal, wasAsked }: BrowserExit): Promise<void> {
     const lost = windows.list().filter((window) => windows.findOwn(window).isIn(browser))

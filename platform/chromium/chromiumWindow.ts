@@ -14,6 +14,7 @@ import type { Session } from './browser/browserPipe.ts'
 import type { RunningBrowser } from './browser/browserProcess.ts'
 import type { SaidByPage } from './chromiumMessages.ts'
 import type { OpenedPage } from './internal.ts'
+import { watchForHang } from './page/hangWatch.ts'
 import { answerLeaveQuestions } from './page/leaveQuestions.ts'
 import { describePage, PAGE_GONE_ADDRESS, type PageDocument, type Refusal } from './page/pageDocuments.ts'
 import { linkPage, type PageLink } from './page/pageLink.ts'
@@ -28,6 +29,8 @@ export interface WindowHost {
   openPage(options: WindowOptions): Promise<WindowPage>
   /** Puts the bridge and the guard where they run before any script of the page. */
   preparePage(page: WindowPage, options: WindowOptions): Promise<void>
+  /** Asks the user whether the script of a page that hangs is to be stopped. */
+  askToStopPage(): Promise<boolean>
   receive(said: Omit<SaidByPage, 'isOffered'>, options: WindowOptions): void
   print(window: AppWindow, options: PrintOptions): Promise<PrintAnswer>
   renderPdf(session: Session, options: PdfOptions): Promise<Uint8Array>
@@ -105,6 +108,12 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     destroyed.add(() => stops.forEach((stop) => void stop()))
     await host.preparePage(page, options)
     if (isClosed) closeTarget()
+    else if (!staysOffScreen(options)) {
+      const { root } = browser
+      watchForHang(session, { root, isOver: () => isClosed, askToStop: host.askToStopPage }).catch(() => {
+        // The browser has closed.
+      })
+    }
     return live
   }
 
@@ -123,8 +132,13 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     isCrashed = true
     live?.loader.fail(new Error('The page has crashed'))
     pageGone.tell({ reason: status, exitCode: errorCode, url })
-    // Close attempts of a crashed page would not arrive; those of this one do.
-    if (!isClosed) live?.loader.load(PAGE_GONE_ADDRESS).catch(() => {})
+    if (!isClosed && live) replaceLostPage(live).catch(() => {})
+  }
+
+  /** Close attempts of a crashed page would not arrive; those of this one do. The keyboard went with the lost page. */
+  async function replaceLostPage({ loader, session }: LivePage): Promise<void> {
+    await loader.load(PAGE_GONE_ADDRESS)
+    await session.send('Page.bringToFront')
   }
 
   function end(): void {

@@ -63,7 +63,10 @@ export function createPageKit(panel: PanelLink, iconShapes: Record<string, strin
   function moveFocus(stops: HTMLElement[], step: number): void {
     const from = stops.indexOf(document.activeElement as HTMLElement)
     const next = from < 0 && step < 0 ? stops.length - 1 : (from + step + stops.length) % stops.length
-    stops[next]?.focus()
+    const stop = stops[next]
+    stop?.focus()
+    // What stands in a field gives way to what is typed, as after any other Tab.
+    if (stop instanceof HTMLInputElement) stop.select()
   }
 
   /** A press beside everything, or another window in front, takes the focus from its element: it gets it back. */
