@@ -8,6 +8,7 @@ import { Button, Field, PasswordInput, TextInput } from '../ui/index.ts'
 export function LoginScreen() {
   const wallpaperUrl = useLoginWallpaper()
   const account = useRef<HTMLInputElement>(null)
+  const secret = useRef<HTMLInputElement>(null)
   const [username, setUsername] = useState('')
   const [password, setPassword] = useState('')
   const [error, setError] = useState('')
@@ -24,8 +25,14 @@ export function LoginScreen() {
       return
     }
     setBusy(true)
-    setError(await signIn(username, password))
+    const failure = await signIn(username, password)
+    setError(failure)
     setBusy(false)
+    if (!failure) return
+    // Whoever pressed Enter after the account, or mistyped the password, goes on with the password.
+    const next = username.trim() ? secret.current : account.current
+    next?.focus()
+    next?.select()
   }
 
   return (
@@ -51,6 +58,7 @@ export function LoginScreen() {
         </Field>
         <Field label="密码" className="mt-3.5">
           <PasswordInput
+            ref={secret}
             icon={LockKeyhole}
             large
             name="password"
