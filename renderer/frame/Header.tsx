@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
 import { useLedgerStore } from '../state/ledgerStore.ts'
 import { hasPermissionAccess } from '../state/modules.ts'
@@ -21,12 +20,10 @@ export function Header({ user }: { user: UserOutput }) {
         <span className="shrink-0 text-muted">账套：</span>
         <LedgerSelect />
         {LedgerActions && hasPermissionAccess(user, 'ledger_settings') && (
-          <Suspense fallback={null}>
-            {/* In a small window the words alone have room. */}
-            <div className="flex shrink-0 items-center max-wide:[&_button]:px-1.5 max-wide:[&_svg]:hidden">
-              <LedgerActions />
-            </div>
-          </Suspense>
+          // In a small window the words alone have room.
+          <div className="flex shrink-0 items-center max-wide:[&_button]:px-1.5 max-wide:[&_svg]:hidden">
+            <LedgerActions />
+          </div>
         )}
       </div>
       <span className="h-5 w-px shrink-0 bg-line" />

@@ -1,9 +1,8 @@
-import { type FocusEvent, Suspense, useLayoutEffect, useRef } from 'react'
+import { type FocusEvent, useLayoutEffect, useRef } from 'react'
 import { isBlankTab, type TabDescriptor } from '../state/tabs.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { panelId, tabButtonId } from '../state/workspaceIds.ts'
 import { WorkspaceTab } from '../state/workspaceTab.ts'
-import { BusyState } from '../ui/index.ts'
 import { componentMap } from './componentMap.tsx'
 import { PageBoundary } from './PageBoundary.tsx'
 import { PlaceholderPage } from './PlaceholderPage.tsx'
@@ -33,9 +32,7 @@ function Panel({ tab, isActive }: { tab: TabDescriptor; isActive: boolean }) {
       {!isBlankTab(tab) && (
         <WorkspaceTab value={tab.id}>
           <PageBoundary>
-            <Suspense fallback={<BusyState className="h-full" />}>
-              <TabPage tab={tab} isActive={isActive} />
-            </Suspense>
+            <TabPage tab={tab} isActive={isActive} />
           </PageBoundary>
         </WorkspaceTab>
       )}
