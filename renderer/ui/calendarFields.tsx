@@ -34,7 +34,7 @@ export function MonthField(props: CalendarFieldProps) {
   )
 }
 
-/** A date, typed (20260318, 2026-3-18) or chosen. */
+/** A date, typed (20260318, 2026-3-18, or only the day) or chosen. */
 export function DateField(props: CalendarFieldProps) {
   return (
     <CalendarField {...props} width="w-[120px]" format={formatDate} parse={parseDate} Panel={DatePanel} />
@@ -44,7 +44,8 @@ export function DateField(props: CalendarFieldProps) {
 interface Kind {
   width: string
   format: (value: string) => string
-  parse: (text: string) => string | null
+  /** Is told the value too, over which the text was typed. */
+  parse: (text: string, before: string) => string | null
   Panel: ComponentType<CalendarPanelProps>
 }
 
@@ -73,7 +74,7 @@ function CalendarField({
   const typed = draft?.over === value ? draft.text : null
 
   function finish(text: string) {
-    const next = parse(text)
+    const next = parse(text, value)
     if (next !== null) take(next)
     else if (!strict) setDraft(null)
     else {

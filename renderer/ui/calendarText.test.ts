@@ -22,8 +22,21 @@ test.each([
   ['2024年2月29日', '2024-02-29'],
   ['2025-02-29', null],
   ['2026-03', null],
+  ['18', null],
 ])('the date %j reads %j', (typed, date) => {
   expect(parseDate(typed)).toBe(date)
+})
+
+test.each([
+  ['18', '2024-02-18'],
+  ['5日', '2024-02-05'],
+  ['0318', '2024-03-18'],
+  ['3月8日', '2024-03-08'],
+  ['12/31', '2024-12-31'],
+  ['30', null],
+  ['2026', null],
+])('over a date of February 2024, %j reads %j', (typed, date) => {
+  expect(parseDate(typed, '2024-02-07')).toBe(date)
 })
 
 test('moving by months keeps to days that exist', () => {

@@ -23,9 +23,12 @@ export function parseMonth(text: string): string | null {
   return year >= 1000 && month >= 1 && month <= 12 ? toPeriod(year, month) : null
 }
 
-/** Reads a typed date: 20260318, 2026-3-18, 2026/03/18 or 2026年3月18日. */
-export function parseDate(text: string): string | null {
-  const typed = text.trim()
+/**
+ * Reads a typed date: 20260318, 2026-3-18, 2026/03/18 or 2026年3月18日. What is left out is taken from the date that
+ * stood there: 18 is a day of its month, 0318 and 3-18 are days of its year.
+ */
+export function parseDate(text: string, before = ''): string | null {
+  const typed = completeDate(text.trim(), before)
   if (!typed) return ''
   const match =
     /^(\d{4})(\d{2})(\d{2})$/.exec(typed) ??
@@ -34,6 +37,13 @@ export function parseDate(text: string): string | null {
   const [year, month, day] = [Number(match[1]), Number(match[2]), Number(match[3])]
   const isDay = month >= 1 && month <= 12 && day >= 1 && day <= daysInMonth(year, month)
   return year >= 1000 && isDay ? `${toPeriod(year, month)}-${twoDigits(day)}` : null
+}
+
+function completeDate(typed: string, before: string): string {
+  if (/^\d{1,2}\s*日?$/.test(typed)) return before.slice(0, 8) + typed
+  if (/^\d{4}$/.test(typed)) return before.slice(0, 4) + typed
+  if (/^\d{1,2}\s*[-/.月]/.test(typed)) return before.slice(0, 5) + typed
+  return typed
 }
 
 /** Today where the user sits, never in UTC: that would be yesterday in China until eight in the morning. */

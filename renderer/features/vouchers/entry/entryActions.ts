@@ -98,7 +98,8 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
   function handleDateInputKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     if (event.key !== 'Enter') return
     event.preventDefault()
-    if (parseDate(event.currentTarget.value) !== store.getState().date) return
+    const { date } = store.getState()
+    if (parseDate(event.currentTarget.value, date) !== date) return
     store.setState({ message: null, focus: { ...FIRST_CELL } })
   }
 
