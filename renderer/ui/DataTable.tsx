@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useId, useRef } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useId, useRef } from 'react'
 import { Amount } from './Amount.tsx'
 import { classes } from './classes.ts'
 import { ContextMenuArea, type MenuItem } from './Menu.tsx'
@@ -36,6 +36,8 @@ export interface DataTableProps<RowData, Key extends string | number> {
   /** The picked row. With `onPick` the table takes the focus, and the arrow keys move the pick. */
   pickedKey?: Key | null
   onPick?: (row: RowData) => void
+  /** A row that is brought into sight, once, as soon as it is there. */
+  shownKey?: Key
   /** A double click or Enter on a row. */
   onOpen?: (row: RowData) => void
   /** The menu of a right click; the row is picked first. */
@@ -75,6 +77,7 @@ export function DataTable<RowData, Key extends string | number>({
   rowTone,
   pickedKey = null,
   onPick,
+  shownKey,
   onOpen,
   rowMenu,
   loading = false,
@@ -96,6 +99,15 @@ export function DataTable<RowData, Key extends string | number>({
   const before = visible[0]?.start ?? 0
   const after = virtualizer.getTotalSize() - (visible.at(-1)?.end ?? 0)
   const canPick = Boolean(onPick)
+
+  const lastShownKey = useRef<Key>(undefined)
+  useEffect(() => {
+    if (shownKey === undefined || shownKey === lastShownKey.current) return
+    const index = rows.findIndex((row) => rowKey(row) === shownKey)
+    if (index < 0) return
+    lastShownKey.current = shownKey
+    virtualizer.scrollToIndex(index)
+  })
 
   function rowAt(target: EventTarget | null): RowData | undefined {
     const index = (target as Element | null)?.closest<HTMLElement>('tr[data-index]')?.dataset.index

@@ -26,6 +26,7 @@ export function SubjectSettings() {
   const [message, setMessage] = useLedgerMessage()
   const [selectedSubjectId, setSelectedSubjectId] = useState<number | null>(null)
   const [expandedCodes, setExpandedCodes] = useState(NONE)
+  const [latestCode, setLatestCode] = useState('')
   const [openDialog, setOpenDialog] = useState<'details' | 'form' | null>(null)
   const [detailSubjectId, setDetailSubjectId] = useState<number | null>(null)
   const [opened, setOpened] = useState<OpenedForm | null>(null)
@@ -38,6 +39,7 @@ export function SubjectSettings() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another ledger starts with nothing open
   useEffect(() => {
     setExpandedCodes(NONE)
+    setLatestCode('')
     setOpenDialog(null)
   }, [ledgerId])
 
@@ -79,10 +81,15 @@ export function SubjectSettings() {
     setMessage(null)
   }
 
-  async function showSaved({ parentCode }: SubjectForm) {
+  async function showSaved({ parentCode, code }: SubjectForm) {
     const isNew = !opened?.edited
     closeForm()
-    if (isNew) setExpandedCodes((codes) => codes.union(listCodesToOpen(subjectByCode, parentCode)))
+    if (isNew) {
+      setExpandedCodes((codes) => codes.union(listCodesToOpen(subjectByCode, parentCode)))
+      setLatestCode(code.trim())
+      // The next one mostly stands beside it.
+      setSelectedSubjectId(subjectByCode.get(parentCode)?.id ?? null)
+    }
     await reload()
     setMessage({ tone: 'good', text: isNew ? '科目创建成功' : '科目修改成功' })
   }
@@ -117,6 +124,7 @@ export function SubjectSettings() {
         selectedSubjectId={selectedSubjectId}
         onSelect={setSelectedSubjectId}
         onOpen={openEditDialog}
+        latestCode={latestCode}
       />
       <MessageLine message={message} />
       <SubjectDetails

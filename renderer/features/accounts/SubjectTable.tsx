@@ -15,6 +15,8 @@ export interface SubjectTableProps {
   onSelect: (subjectId: number) => void
   /** Enter or a double click on the selected subject. */
   onOpen: () => void
+  /** The subject made last, which is brought into sight. */
+  latestCode: string
 }
 
 const INDENT = 14
@@ -28,6 +30,7 @@ export function SubjectTable({
   selectedSubjectId,
   onSelect,
   onOpen,
+  latestCode,
 }: SubjectTableProps) {
   // The arrow keys also reach the categories. Meanwhile the selected subject stays the one that buttons work on.
   const [categoryAtCursor, setCategoryAtCursor] = useState<string | null>(null)
@@ -61,6 +64,7 @@ export function SubjectTable({
         rowKey={({ id }) => id}
         rowTone={({ id }) => (id === selectedSubjectId && id !== cursor ? 'total' : 'plain')}
         pickedKey={cursor}
+        shownKey={chart.subjectByCode.get(latestCode)?.id}
         onPick={moveTo}
         onOpen={({ row, code }) => (row ? onOpen() : onToggle(code))}
         loading={isLoading}
@@ -94,7 +98,19 @@ function buildColumns(
               <BranchToggle isExpanded={expandedCodes.has(code)} onToggle={() => onToggle(code)} />
             )}
           </span>
-          <span className={kind === 'category' ? 'font-semibold' : 'truncate'}>{name}</span>
+          {kind === 'category' ? (
+            <button
+              type="button"
+              tabIndex={-1}
+              // A double click opens it as well.
+              onClick={(event) => event.detail < 2 && toggleBranch(event, () => onToggle(code))}
+              className="font-semibold"
+            >
+              {name}
+            </button>
+          ) : (
+            <span className="truncate">{name}</span>
+          )}
         </span>
       ),
     },
@@ -122,22 +138,21 @@ function buildColumns(
 
 function BranchToggle({ isExpanded, onToggle }: { isExpanded: boolean; onToggle: () => void }) {
   const Icon = isExpanded ? ChevronDown : ChevronRight
-
-  function press({ currentTarget }: MouseEvent) {
-    onToggle()
-    // The arrow keys still belong to the table.
-    currentTarget.closest('table')?.focus({ preventScroll: true })
-  }
-
   return (
     <button
       type="button"
       tabIndex={-1}
       aria-label={isExpanded ? '折叠' : '展开'}
-      onClick={press}
+      onClick={(event) => toggleBranch(event, onToggle)}
       className="flex size-6 items-center justify-center rounded-control text-muted hover:bg-picked hover:text-ink"
     >
       <Icon size={16} aria-hidden />
     </button>
   )
+}
+
+function toggleBranch({ currentTarget }: MouseEvent, onToggle: () => void) {
+  onToggle()
+  // The arrow keys still belong to the table.
+  currentTarget.closest('table')?.focus({ preventScroll: true })
 }
