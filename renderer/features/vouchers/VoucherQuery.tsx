@@ -4,7 +4,17 @@ import { useStore } from 'zustand'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { openVoucher } from '../../state/openVoucher.ts'
 import type { WorkspacePageProps } from '../../state/tabs.ts'
-import { Button, DateField, Field, MessageLine, Page, PageHead, TextInput, useLate } from '../../ui/index.ts'
+import {
+  Button,
+  DateField,
+  Field,
+  MessageLine,
+  Page,
+  PageHead,
+  TextInput,
+  useLate,
+  useOpeningFocus,
+} from '../../ui/index.ts'
 import {
   getMonthToDate,
   getWholeYear,
@@ -35,6 +45,8 @@ function LedgerQuery({
   const isLoadingLong = useLate(pending !== '')
   const request = JSON.stringify([presets, autoQuery, queryRequestKey])
   const followed = useRef('')
+  const keywordField = useRef<HTMLInputElement>(null)
+  useOpeningFocus(keywordField)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text stands for the presets
   useEffect(() => store.setState(presets), [store, request])
@@ -66,6 +78,7 @@ function LedgerQuery({
           本年
         </Button>
         <TextInput
+          ref={keywordField}
           aria-label="摘要关键字"
           placeholder="摘要关键字（模糊查询）"
           value={keyword}

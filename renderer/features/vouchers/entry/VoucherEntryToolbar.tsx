@@ -57,7 +57,7 @@ export function VoucherEntryToolbar(props: ToolbarProps) {
           >
             新建
           </Button>
-          {isSavedVoucher && (
+          {isSavedVoucher ? (
             <Button
               icon={PencilLine}
               title={describeEditing(props)}
@@ -66,6 +66,9 @@ export function VoucherEntryToolbar(props: ToolbarProps) {
             >
               修改
             </Button>
+          ) : (
+            // Keeps its place: whoever steps back from a new voucher presses 上一张 again and again.
+            <span aria-hidden className="w-[78px]" />
           )}
           <Button
             icon={Save}
