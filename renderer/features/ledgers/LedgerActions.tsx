@@ -1,4 +1,6 @@
 import { Plus } from 'lucide-react'
+import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useUIStore } from '../../state/uiStore.ts'
 import { Button } from '../../ui/index.ts'
 import { CreateLedgerDialog } from './CreateLedgerDialog.tsx'
 import { DeleteLedgerDialog } from './DeleteLedgerDialog.tsx'
@@ -9,9 +11,12 @@ import { useLedgerDeletion } from './useLedgerDeletion.ts'
 export function LedgerActions() {
   const creation = useLedgerCreation()
   const deletion = useLedgerDeletion()
+  // Before the first ledger there is nothing else to do. The first tab opens when the list has come.
+  const hasNoLedger = useLedgerStore((state) => state.ledgers.length === 0)
+  const isListLoaded = useUIStore((state) => state.tabs.length > 0)
   return (
     <>
-      <Button kind="quiet" icon={Plus} onClick={creation.open}>
+      <Button kind={hasNoLedger && isListLoaded ? 'primary' : 'quiet'} icon={Plus} onClick={creation.open}>
         {creation.isPending ? '继续新建账套' : '新建账套'}
       </Button>
       <Button kind="quiet" aria-label="删除当期账套" disabled={creation.isPending} onClick={deletion.open}>
