@@ -1,6 +1,6 @@
-import { constants, copyFileSync, lstatSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { constants, copyFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { createProcessFolder, listAbandonedFolders } from '../../platform/processFolders.ts'
 import { computeFileSha256 } from '../services/files/fileIntegrity.ts'
 
 /** How a file is copied, and the digest of what must not change meanwhile. */
@@ -16,7 +16,6 @@ export interface DatabaseCopiers {
 
 const ATTEMPTS = 3
 const FOLDER_PREFIX = 'zelk-schema-preflight-'
-const STALE_AFTER_MS = 24 * 60 * 60 * 1000
 
 const WHOLE_FILE: FileCopier = {
   digest: computeFileSha256,
@@ -33,8 +32,8 @@ export function withDatabaseSnapshot<Result>(
   inspect: (copyPath: string) => Result,
   copiers: DatabaseCopiers = { main: WHOLE_FILE, log: WHOLE_FILE },
 ): Result {
-  removeStaleCopies()
-  const folder = mkdtempSync(join(tmpdir(), FOLDER_PREFIX))
+  removeAbandonedCopies()
+  const folder = createProcessFolder(FOLDER_PREFIX)
   const copyPath = join(folder, 'database.sqlite')
   try {
     for (let attempt = 1; attempt <= ATTEMPTS; attempt += 1) {
@@ -46,25 +45,14 @@ export function withDatabaseSnapshot<Result>(
   }
 }
 
-/** A process that was killed has left its copy of all books behind. No copy is in use for a whole day. */
-function removeStaleCopies(): void {
-  for (const name of listQuietly(tmpdir())) {
-    if (!name.startsWith(FOLDER_PREFIX)) continue
-    const folder = join(tmpdir(), name)
+/** A process that was killed has left its copy of the books behind. */
+function removeAbandonedCopies(): void {
+  for (const folder of listAbandonedFolders(FOLDER_PREFIX)) {
     try {
-      if (lstatSync(folder).mtimeMs < Date.now() - STALE_AFTER_MS) rmSync(folder, { recursive: true })
+      rmSync(folder, { recursive: true })
     } catch {
       // It belongs to another user of the machine, or another start was quicker.
     }
-  }
-}
-
-function listQuietly(folder: string): string[] {
-  try {
-    return readdirSync(folder)
-  } catch {
-    // Some systems let nobody list the temporary folder.
-    return []
   }
 }
 

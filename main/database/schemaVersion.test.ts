@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import {
   appendFileSync,
   copyFileSync,
@@ -6,7 +7,6 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
-  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -95,20 +95,16 @@ test('copies books with their log, and removes the copy also after an error', ()
   expect(listCopies()).toEqual([])
 })
 
-test('removes the copies that killed processes left behind, but none that may be in use', () => {
+test('removes the copies that killed processes left behind, but none that is in use', () => {
   writeBooks({ inFile: 6 })
-  for (const [name, ageHours] of [
-    ['old', 25],
-    ['new', 23],
-  ] as const) {
-    const copy = join(folder, 'temporary', `zelk-schema-preflight-${name}`)
-    mkdirSync(copy)
-    writeFileSync(join(copy, 'database.sqlite'), 'books')
-    const changedAt = new Date(Date.now() - ageHours * 3_600_000)
-    utimesSync(copy, changedAt, changedAt)
+  const { pid: endedPid } = spawnSync(process.execPath, ['--version'])
+  const inUse = `zelk-schema-preflight-${process.ppid}-x`
+  for (const name of [`zelk-schema-preflight-${endedPid}-x`, inUse]) {
+    mkdirSync(join(folder, 'temporary', name))
+    writeFileSync(join(folder, 'temporary', name, 'database.sqlite'), 'books')
   }
   withDatabaseSnapshot(books, () => {})
-  expect(listCopies()).toEqual(['zelk-schema-preflight-new'])
+  expect(listCopies()).toEqual([inUse])
 })
 
 test.each([

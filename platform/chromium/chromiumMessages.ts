@@ -27,7 +27,7 @@ export function createChromiumMessages(): ChromiumMessages {
   ): Promise<MainMessage> {
     try {
       const handler = handlers.get(name)
-      if (!handler || !isOffered(name)) throw new Error(`当前运行方式不支持此操作（${name}）`)
+      if (!handler || !isOffered(name)) throw new Error('此功能尚未提供，将在后续版本中推出')
       return ['reply', id, await handler(event, ...args)]
     } catch (error) {
       return ['refusal', id, error instanceof Error ? error.message : String(error)]

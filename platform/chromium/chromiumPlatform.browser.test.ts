@@ -103,7 +103,7 @@ test('requests carry arguments and replies unchanged and fail with the exact mes
   const long = await Promise.all([ask('voucher.list({})'), ask('voucher.list({})')])
   expect(long.map((text) => text === longText)).toEqual([true, true])
   expect(await ask('ledger.create({})')).toBe('账套名称 不能为空')
-  expect(await ask('ledger.delete({})')).toBe('当前运行方式不支持此操作（ledger:delete）')
+  expect(await ask('ledger.delete({})')).toBe('此功能尚未提供，将在后续版本中推出')
 
   const reply = vi.fn()
   platform.messages.onMessage('window-close:reply', (event, ...args) => reply(event.fromMainFrame, ...args))

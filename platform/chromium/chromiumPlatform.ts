@@ -43,9 +43,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     applicationId: options.applicationId,
     async prepare({ root }) {
       await server.attach(root)
-      sweepProfileFolders().catch(() => {
-        // What is left waits for the next start.
-      })
+      void sweepProfileFolders()
     },
     afterGone,
   })

@@ -1,13 +1,13 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { createProcessFolder, listAbandonedFolders } from '../../processFolders.ts'
 
 const PREFIX = 'zelkacc-browser-'
 
-/** A fresh folder for one browser process. Its name tells whose it is, so that nobody removes one that is in use. */
+/** A fresh folder for one browser process. */
 export function createProfileFolder(preferences: Record<string, unknown>): string {
-  const folder = mkdtempSync(join(tmpdir(), `${PREFIX}${process.pid}-`))
+  const folder = createProcessFolder(PREFIX)
   mkdirSync(join(folder, 'Default'))
   writeFileSync(join(folder, 'Default', 'Preferences'), JSON.stringify(preferences))
   // The browser takes a profile without this file for a new installation and greets its user.
@@ -35,17 +35,9 @@ export function removeProfileFolder(folder: string): void {
 
 /** Removes what processes left behind that were killed. */
 export async function sweepProfileFolders(): Promise<void> {
-  for (const name of await readdir(tmpdir())) {
-    const owner = name.startsWith(PREFIX) ? Number.parseInt(name.slice(PREFIX.length), 10) : Number.NaN
-    if (owner > 0 && !isRunning(owner)) await rm(join(tmpdir(), name), { recursive: true, force: true })
-  }
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM'
+  for (const folder of listAbandonedFolders(PREFIX)) {
+    await rm(folder, { recursive: true, force: true }).catch(() => {
+      // It belongs to another user of the machine.
+    })
   }
 }
