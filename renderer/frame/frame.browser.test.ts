@@ -93,7 +93,8 @@ test('a tab with unsaved edits closes only after a question', async () => {
   const closeTab = '[aria-label="关闭凭证管理"]'
   await page.waitForFunction(() => !document.querySelector('#close-confirmation'))
   await page.click(closeTab)
-  await press('取消')
+  await page.waitForFunction(() => document.activeElement?.closest('[role="alertdialog"]'))
+  await page.keyboard.press('Enter')
   await page.waitForFunction(() => !document.querySelector('[role="alertdialog"]'))
   expect(await page.$(closeTab)).not.toBeNull()
   await page.click(closeTab)

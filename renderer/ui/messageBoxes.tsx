@@ -1,5 +1,5 @@
 import { AlertDialog } from '@base-ui/react/alert-dialog'
-import { useRef } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { create } from 'zustand'
 import { Button } from './Button.tsx'
 import { Shade } from './Shade.tsx'
@@ -19,7 +19,10 @@ export async function showMessage(text: string): Promise<void> {
   await open({ kind: 'message', text, danger: false, confirmText: '确定' })
 }
 
-/** Asks a yes/no question over the whole window. Escape and "取消" are a no. */
+/**
+ * Asks a yes/no question over the whole window. Escape and "取消" are a no. Enter is a yes, unless something would be
+ * lost: then say `danger`.
+ */
 export function askQuestion(
   text: string,
   { danger = false, confirmText = '确定' }: { danger?: boolean; confirmText?: string } = {},
@@ -44,11 +47,21 @@ export function MessageBoxes() {
   const lastBox = useRef(box)
   if (box) lastBox.current = box
   const shown = box ?? lastBox.current
+  const enterButton = useRef<HTMLButtonElement>(null)
+  // The next box takes the place of the last one, and finds the focus on the button that answered that.
+  useLayoutEffect(() => {
+    const button = enterButton.current
+    if (box && button?.parentElement?.contains(document.activeElement)) button.focus()
+  }, [box])
   return (
     <AlertDialog.Root open={Boolean(box)} onOpenChange={(isOpen) => !isOpen && box?.answer(false)}>
       <AlertDialog.Portal>
         <Shade className="z-60" />
-        <AlertDialog.Popup className="fixed inset-0 z-60 m-auto h-fit w-[420px] rounded-dialog bg-sheet px-6 pt-5 pb-4 shadow-dialog outline-none">
+        <AlertDialog.Popup
+          initialFocus={enterButton}
+          onKeyDown={ignoreHeldEnter}
+          className="fixed inset-0 z-60 m-auto h-fit w-[420px] rounded-dialog bg-sheet px-6 pt-5 pb-4 shadow-dialog outline-none"
+        >
           <AlertDialog.Title className="sr-only">
             {shown?.kind === 'question' ? '请确认' : '提示'}
           </AlertDialog.Title>
@@ -56,8 +69,16 @@ export function MessageBoxes() {
             {shown?.text}
           </AlertDialog.Description>
           <div className="mt-5 flex justify-end gap-2">
-            {shown?.kind === 'question' && <Button onClick={() => box?.answer(false)}>取消</Button>}
-            <Button kind={shown?.danger ? 'danger' : 'primary'} onClick={() => box?.answer(true)}>
+            {shown?.kind === 'question' && (
+              <Button ref={shown.danger ? enterButton : undefined} onClick={() => box?.answer(false)}>
+                取消
+              </Button>
+            )}
+            <Button
+              ref={shown?.danger ? undefined : enterButton}
+              kind={shown?.danger ? 'danger' : 'primary'}
+              onClick={() => box?.answer(true)}
+            >
               {shown?.confirmText}
             </Button>
           </div>
@@ -65,4 +86,9 @@ export function MessageBoxes() {
       </AlertDialog.Portal>
     </AlertDialog.Root>
   )
+}
+
+/** The press that brought up the question must not answer it. */
+function ignoreHeldEnter(event: KeyboardEvent) {
+  if (event.repeat && event.key === 'Enter') event.preventDefault()
 }

@@ -20,7 +20,8 @@ export function useStandardApplication(
     if (!ledger) return tell({ tone: 'bad', text: '请先选择账套' })
     if (ledger.standard_type === standardType) return tell({ tone: 'good', text: `当前账套已是${label}` })
     const question = describeApplication(label, countCustomSubjects(standardType))
-    if (!(await askQuestion(question, { confirmText: '切换' }))) return
+    // The subjects and rules that somebody has added go too.
+    if (!(await askQuestion(question, { danger: true, confirmText: '切换' }))) return
 
     const isCurrent = () => useLedgerStore.getState().currentLedger?.id === ledger.id
     // Somebody who has gone on to another ledger must not take the answer for that one's.

@@ -129,6 +129,11 @@ test('another screen asks for a voucher: half a voucher is not lost without a qu
   await page.waitForFunction(
     () => document.activeElement?.getAttribute('aria-label') === 'voucher-row-summary',
   )
+  await type('更正')
+  await ask()
+  await page.waitForFunction(() => document.activeElement?.closest('[role="alertdialog"]'))
+  await type('⏎')
+  await page.waitForFunction(() => window.voucherTrial.books.entries.get(1)?.[0]?.summary === '更正')
 })
 
 const KEYS: Record<string, KeyInput> = { '⏎': 'Enter', '⇥': 'Tab', '⌫': 'Backspace' }

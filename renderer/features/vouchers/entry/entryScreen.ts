@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import { isPeriod } from '../../../../shared/periods.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
 import type { ElectronicVoucherDraft } from '../../../state/tabParams.ts'
+import type { askQuestion } from '../../../ui/index.ts'
 import { createRequestCount } from '../requestCount.ts'
 import type { EditRequest } from './editRequest.ts'
 import { createEntryState, type EntryMessage, type EntryState } from './entryState.ts'
@@ -12,8 +13,7 @@ type RequestKind = 'voucher' | 'vouchers' | 'number' | 'subjects' | 'periodStatu
 export interface EntryScreen {
   ledgerId: number | null
   store: StoreApi<EntryState>
-  /** Puts a yes/no question to the user. */
-  ask: (question: string) => Promise<boolean>
+  ask: typeof askQuestion
   /** Counts a request; its answer is wanted while no later one of the same kind was begun and the screen is open. */
   begin: (kind: RequestKind) => () => boolean
   /** The tab's request to show a saved voucher. */

@@ -98,7 +98,7 @@ async function mayLeaveVoucher(screen: EntryScreen): Promise<boolean> {
   if (!state.loadedVoucher) {
     return (
       !state.rows.some(hasDraftRowContent) ||
-      screen.ask('当前新凭证尚未保存，切换后将丢失输入内容。是否继续？')
+      screen.ask('当前新凭证尚未保存，切换后将丢失输入内容。是否继续？', { danger: true })
     )
   }
   if (!isSavedVoucherChanged(state)) return true
