@@ -23,9 +23,9 @@ export function AuditLogTable({ rows, isLoading }: { rows: AuditLogRow[]; isLoad
           <HeadCell>账套 / 操作人</HeadCell>
           <HeadCell>模块 / 动作</HeadCell>
           <HeadCell>状态</HeadCell>
-          <HeadCell className="w-[22%]">目标 / operationId</HeadCell>
+          <HeadCell className="wide:w-[22%]">目标 / operationId</HeadCell>
           <HeadCell>原因 / 审批标记</HeadCell>
-          <HeadCell className="w-[28%]">动作与恢复摘要</HeadCell>
+          <HeadCell className="wide:w-[28%]">动作与恢复摘要</HeadCell>
         </tr>
       </thead>
       <tbody>
@@ -55,7 +55,7 @@ function LogRow({ row }: { row: AuditLogRow }) {
     <Row className="*:py-1.5 *:align-top">
       <Lines first={formatTime(row.created_at)} second={describeId(row.id)} className="whitespace-nowrap" />
       <Lines first={row.ledger_id === null ? '全局' : `账套 ${row.ledger_id}`} second={user} />
-      <Lines first={row.module} second={row.action} className="wrap-break-word" />
+      <Lines first={row.module} second={row.action} className="wrap-break-word max-wide:wrap-anywhere" />
       <Cell>
         <Badge tone={STATE_TONES[row.status]}>{STATE_LABELS[row.status]}</Badge>
       </Cell>
