@@ -4,9 +4,13 @@
 import { build, isBuilt } from './setup/build.mjs'
 import { installPackages, isInstalled } from './setup/install.mjs'
 import { withPreparationLock } from './setup/lock.mjs'
+import { projectRoot } from './setup/runtime.mjs'
 
 export async function prepare() {
   if (isInstalled() && isBuilt()) return
+  // The build tool takes these characters for the end of a file's name.
+  if (/[#?]/.test(projectRoot))
+    throw new Error(`请换一个名称中没有 # 和 ? 的文件夹来构建应用：${projectRoot}`)
   await withPreparationLock(async () => {
     if (!isInstalled()) await installPackages()
     if (!isBuilt()) await build()
