@@ -48,8 +48,7 @@ test('a half typed month moves no period', async () => {
   const month = '[aria-label="选择会计期间"]'
   await page.click(month)
   await page.keyboard.type('2026')
-  await page.keyboard.press('Tab')
-  await page.click(month)
+  await page.keyboard.press('Enter')
   await page.keyboard.type('202605')
   await page.keyboard.press('Enter')
   const sent = await page.evaluate(() =>

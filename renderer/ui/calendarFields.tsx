@@ -88,8 +88,16 @@ function CalendarField({
     if (next !== value) onValueChange(next)
   }
 
+  /** What is typed next takes the place of the value, as after coming into the field. */
+  function pickText() {
+    if (document.activeElement === input.current) input.current?.select()
+  }
+
   function press(event: KeyboardEvent<HTMLInputElement>) {
-    if (event.key === 'Enter' && typed !== null) finish(typed)
+    if (event.key === 'Enter' && typed !== null) {
+      finish(typed)
+      queueMicrotask(pickText)
+    }
     if (event.key === 'Escape' && typed !== null) {
       event.stopPropagation()
       setDraft(null)
