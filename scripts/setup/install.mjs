@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { aptInstall } from './apt.mjs'
 import { explainInstallFailure, needsInstall, planRuntime } from './decisions.mjs'
@@ -9,6 +9,8 @@ import { findShippedRuntime, projectRoot } from './runtime.mjs'
 
 const markFile = join(projectRoot, 'node_modules', '.installed-lock')
 
+/** Lies there while npm works. Packages that an ended installation has written in part would pass for whole ones. */
+const unfinishedMark = join(projectRoot, 'build', '.installing')
 const preload = join(projectRoot, 'scripts', 'setup', 'asShippedNode.cjs')
 
 const lockHash = () =>
@@ -50,6 +52,8 @@ async function runNpmInstall() {
     '--fetch-retry-factor=2',
     '--fetch-retry-mintimeout=1000',
   ]
+  if (existsSync(unfinishedMark)) rmSync(join(projectRoot, 'node_modules'), { recursive: true, force: true })
+  writeFileSync(unfinishedMark, '')
   let output = ''
   const status = await run(command, [...before, ...words], {
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -58,12 +62,15 @@ async function runNpmInstall() {
       ...process.env,
       NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ''} --require=${JSON.stringify(preload)}`.trim(),
     },
+    // npm would take half a minute to undo what it has done.
+    endsAtOnce: true,
     onOutput(text) {
       output += text
     },
   }).catch((error) => {
     throw new Error(`依赖安装失败，npm 无法启动：${error.message}`)
   })
+  rmSync(unfinishedMark, { force: true })
   if (status !== 0) throw new Error(explainInstallFailure(output))
 }
 

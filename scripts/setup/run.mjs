@@ -6,20 +6,20 @@ const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP']
 
 /**
  * Runs a program to its end and gives back its exit code. A signal that ends this process ends the program first, so
- * that no installation or test goes on by itself.
+ * that no installation or test goes on by itself; one that `endsAtOnce` is not asked to tidy up.
  *
  * @param {string} command
  * @param {readonly string[]} words
- * @param {import('node:child_process').SpawnOptions & { onOutput?: (text: string) => void }} options
+ * @param {import('node:child_process').SpawnOptions & { onOutput?: (text: string) => void, endsAtOnce?: boolean }} options
  * @returns {Promise<number>}
  */
-export function run(command, words, { onOutput, ...options } = {}) {
+export function run(command, words, { onOutput, endsAtOnce = false, ...options } = {}) {
   return new Promise((done, fail) => {
     const child = spawn(command, words, { cwd: projectRoot, stdio: 'inherit', ...options })
     let stoppedBy
     const stop = (signal) => {
       stoppedBy = signal
-      child.kill(signal)
+      child.kill(endsAtOnce ? 'SIGKILL' : signal)
     }
     for (const signal of SIGNALS) process.on(signal, stop)
     for (const stream of [child.stdout, child.stderr]) stream?.setEncoding('utf8').on('data', onOutput)
