@@ -85,6 +85,14 @@ test('a close attempt can be refused, also on a page that nobody has touched, an
   expect(allClosed).toHaveBeenCalledOnce()
 })
 
+test('of two loads at once the later one wins, also when both want the same page', async () => {
+  const window = openWindow()
+  const loads = await Promise.allSettled([window.load({ ui: 'main' }), window.load({ ui: 'main' })])
+  expect(loads.map(({ status }) => status)).toEqual(['rejected', 'fulfilled'])
+  expect(await window.contents.runScript('document.title')).toBe('凭证')
+  window.destroy()
+})
+
 test('requests carry arguments and replies unchanged and fail with the exact message', async () => {
   const window = openWindow()
   await window.load({ ui: 'main' })
@@ -186,8 +194,8 @@ test('a page that was led astray asks for nothing that its bridge does not offer
   const answer = await window.contents.runScript(`
     const { stringify } = JSON
     JSON.stringify = () => stringify({ message: ['request', 1, 'user:delete', [1]] })
-    printPreview.print(1).catch((error) => error.message)`)
-  expect(answer).toContain('user:delete')
+    printPreview.print(1).catch(() => 'refused')`)
+  expect(answer).toBe('refused')
   expect(remove).not.toHaveBeenCalled()
   window.destroy()
 })

@@ -56,10 +56,13 @@ export function createPageLoader(session: Session, mainFrameId: string): PageLoa
 
   return {
     async load(url) {
+      const isInterrupting = current !== undefined
       fail(new Error('Another page was loaded'))
       const own: Load = { end: Promise.withResolvers() }
       current = own
       own.end.promise.catch(() => {})
+      // The browser takes no order twice: on its way to an address it would refuse to go there.
+      if (isInterrupting) await session.send('Page.stopLoading')
       await navigate(own, url)
       await own.end.promise
       // Nothing lies behind the page to go back to, and its own script may close the window.
