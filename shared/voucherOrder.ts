@@ -11,6 +11,11 @@ export function getVoucherWordPriority(voucherWord: string): number {
   return VOUCHER_WORD_PRIORITY.get(voucherWord) ?? 9
 }
 
+/** The order in which the words of a period are numbered. */
+export function compareVoucherWords(left: string, right: string): number {
+  return getVoucherWordPriority(left) - getVoucherWordPriority(right) || compareTexts(left, right)
+}
+
 type OrderedFields = Pick<VoucherSummaryRow, 'id' | 'voucher_date' | 'voucher_number' | 'voucher_word'>
 
 /** The order in which the screens show the vouchers of a period and step from one to the next. */

@@ -14,7 +14,7 @@ export function writeContextDiagnostic(
   runtime: RuntimeContext,
   { event, db, context }: ContextDiagnostic,
 ): void {
-  if (process.env.ZELKACC_CONTEXT_DEBUG !== '1') return
+  if (!isContextDiagnosticsEnabled()) return
   writeRuntimeLog(runtime.userDataPath, {
     level: 'info',
     event,
@@ -29,4 +29,8 @@ export function writeContextDiagnostic(
       ...context,
     },
   })
+}
+
+function isContextDiagnosticsEnabled(): boolean {
+  return process.env.ZELKACC_CONTEXT_DEBUG === '1'
 }

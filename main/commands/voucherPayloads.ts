@@ -28,11 +28,7 @@ export function normalizeSaveVoucherPayload(context: CommandContext, payload: un
   return {
     ledgerId,
     voucherDate: normalizeVoucherDateField(fields),
-    voucherWord: normalizeOptionalVoucherUserText(
-      fields.voucherWord ?? fields.word,
-      'voucherWord',
-      '凭证字号',
-    ),
+    voucherWord: normalizeVoucherWordField(fields),
     isCarryForward: normalizeBooleanField(fields.isCarryForward, 'isCarryForward'),
     sourceRecordId: normalizeOptionalPositiveInteger(fields.sourceRecordId, 'sourceRecordId'),
     sourceFingerprint: normalizeOptionalStringField(fields.sourceFingerprint, 'sourceFingerprint'),
@@ -135,6 +131,11 @@ function normalizeVoucherDateField(fields: Fields): string {
     throw invalid('payload.period 与凭证日期不一致', { period, voucherDate })
   }
   return voucherDate
+}
+
+/** Not only the usual words: what the user writes there is kept. */
+function normalizeVoucherWordField({ voucherWord, word }: Fields): string | undefined {
+  return normalizeOptionalVoucherUserText(voucherWord ?? word, 'voucherWord', '凭证字号')
 }
 
 function isCalendarDate(text: string): boolean {

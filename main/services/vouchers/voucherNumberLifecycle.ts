@@ -4,7 +4,7 @@ import type {
   VoucherNumberGroup,
   VoucherRenumberResult,
 } from '../../../shared/contracts/requests/voucher.ts'
-import { getVoucherWordPriority } from '../../../shared/voucherOrder.ts'
+import { compareVoucherWords } from '../../../shared/voucherOrder.ts'
 import { CommandError } from '../../commands/commandError.ts'
 import { nestedTransaction } from '../nestedTransaction.ts'
 
@@ -26,8 +26,9 @@ export function renumberVoucherNumbers(
 ): VoucherRenumberResult {
   const rows = listVoucherNumberRows(db, ledgerId, period)
   assertVoucherNumberRenumberAllowed(rows)
-  const { assignments, ...result } = buildVoucherNumberRenumberPlan(ledgerId, period, rows)
-  if (result.updatedCount > 0) writeVoucherNumbers(db, assignments)
+  const plan = buildVoucherNumberRenumberPlan(ledgerId, period, rows)
+  if (plan.updatedCount > 0) applyVoucherNumberRenumberPlan(db, plan)
+  const { assignments: _written, ...result } = plan
   return result
 }
 
@@ -61,9 +62,8 @@ export function buildVoucherNumberRenumberPlan(
   period: string,
   rows: readonly VoucherNumberRow[],
 ): VoucherRenumberPlan {
-  // Words of one weight stay in the order in which the rows bring them.
   const plans = [...Map.groupBy(rows, ({ voucherWord }) => voucherWord)]
-    .sort(([left], [right]) => getVoucherWordPriority(left) - getVoucherWordPriority(right))
+    .sort(([left], [right]) => compareVoucherWords(left, right))
     .map(([word, wordRows]) => planWord(word, wordRows))
   const assignments = plans.flatMap((plan) => plan.assignments)
   const changes = assignments.filter(isChange)
@@ -110,7 +110,7 @@ function isChange({ oldNumber, newNumber }: VoucherNumberChange): boolean {
  * No two vouchers may share a number even for a moment, so all of them first move to negative numbers that
  * nothing else uses.
  */
-function writeVoucherNumbers(db: DatabaseSync, assignments: readonly VoucherNumberChange[]): void {
+function applyVoucherNumberRenumberPlan(db: DatabaseSync, { assignments }: VoucherRenumberPlan): void {
   nestedTransaction(db, () => {
     const write = db.prepare(
       `UPDATE vouchers SET voucher_number = ?, updated_at = datetime('now') WHERE id = ?`,

@@ -12,7 +12,11 @@ export function readEditRequest({
   editRequestKey,
 }: VoucherEntryTabParams): EditRequest | null {
   const voucherId = toPositiveInt(editVoucherId)
-  return voucherId === null ? null : { voucherId, token: `${voucherId}:${editRequestKey ?? 'default'}` }
+  return voucherId === null ? null : { voucherId, token: buildEditRequestToken(voucherId, editRequestKey) }
+}
+
+function buildEditRequestToken(voucherId: number, requestKey: number | undefined): string {
+  return `${voucherId}:${requestKey ?? 'default'}`
 }
 
 export function toPositiveInt(value: unknown): number | null {

@@ -74,12 +74,13 @@ export function filterVoucherRowsForSave(rows: VoucherEntryGridRow[]): VoucherEn
  * unsaved. Amounts count as they are written, so 12 and 12.00 differ.
  */
 export function buildDraftSignature(voucherDate: string, rows: VoucherEntryGridRow[]): string {
-  return JSON.stringify([
-    voucherDate,
-    rows.map(({ summary, subjectCode, debit, credit, cashFlowItemId, isCashFlow }) => [
-      ...[summary, subjectCode, debit, credit].map((text) => text.trim()),
-      cashFlowItemId,
-      isCashFlow,
-    ]),
+  return JSON.stringify([voucherDate, normalizeRowsForSignature(rows)])
+}
+
+function normalizeRowsForSignature(rows: VoucherEntryGridRow[]): unknown[] {
+  return rows.map(({ summary, subjectCode, debit, credit, cashFlowItemId, isCashFlow }) => [
+    ...[summary, subjectCode, debit, credit].map((text) => text.trim()),
+    cashFlowItemId,
+    isCashFlow,
   ])
 }
