@@ -24,7 +24,7 @@ export interface DatabaseLocation {
 const PRIMARY_DATABASE_FILE_NAME = 'zelk-accounting.db'
 const RUNTIME_DATABASE_DIRECTORY_NAME = 'data'
 /** A database on the disk. The journal is there only after a crash, and takes back what was half written. */
-const MEMBER_SUFFIXES = ['', '-wal', '-shm', '-journal']
+const SQLITE_SIDECAR_SUFFIXES = ['', '-wal', '-shm', '-journal']
 
 /** How long a second start waits while the first one copies an older database in. */
 const TAKEOVER_WAIT_MS = 60_000
@@ -121,7 +121,7 @@ function resolveInstallDirectory({ installDirectory, executablePath }: DatabaseP
 
 function lastChange(databasePath: string): number {
   return Math.max(
-    ...MEMBER_SUFFIXES.map((suffix) => databasePath + suffix)
+    ...SQLITE_SIDECAR_SUFFIXES.map((suffix) => databasePath + suffix)
       .filter((path) => existsSync(path))
       .map((path) => statSync(path).mtimeMs),
   )
@@ -130,7 +130,7 @@ function lastChange(databasePath: string): number {
 /** The main file appears last and whole: whoever sees it may open it. */
 function copyDatabase(fromPath: string, toPath: string): string[] {
   const changedAt = lastChange(fromPath)
-  const sidecars = MEMBER_SUFFIXES.slice(1)
+  const sidecars = SQLITE_SIDECAR_SUFFIXES.slice(1)
   for (const suffix of sidecars) rmSync(toPath + suffix, { force: true })
   const copied = sidecars.filter((suffix) => existsSync(fromPath + suffix))
   for (const suffix of copied) copyDurable(fromPath + suffix, toPath + suffix)

@@ -2,7 +2,7 @@ import type { RendererErrorReport } from '../../../shared/contracts/rendererErro
 import { formatLocalDateTime } from '../localTime.ts'
 import { appendLogRecord, getLogFilePath } from './logFiles.ts'
 
-export interface ErrorLogEntry {
+export interface ErrorLogRecord {
   timestamp?: string
   source: 'process' | 'system' | 'renderer'
   event: string
@@ -12,8 +12,8 @@ export interface ErrorLogEntry {
 }
 
 /** Appends a record to the day's error log and returns the file. */
-export function writeErrorLog(baseDir: string, entry: ErrorLogEntry, now = new Date()): string {
-  const record: ErrorLogEntry = {
+export function writeErrorLog(baseDir: string, entry: ErrorLogRecord, now = new Date()): string {
+  const record: ErrorLogRecord = {
     timestamp: entry.timestamp ?? formatLocalDateTime(now),
     source: entry.source,
     event: entry.event,
@@ -33,7 +33,7 @@ export function writeRendererErrorLog(
   report: RendererErrorReport,
   now = new Date(),
 ): string {
-  const entry: ErrorLogEntry = {
+  const entry: ErrorLogRecord = {
     source: 'renderer',
     event: report.type === 'error' ? 'window.error' : 'window.unhandledrejection',
     context: {

@@ -1,7 +1,7 @@
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Platform } from '../../../platform/platform.ts'
-import { type ErrorLogEntry, writeErrorLog } from './errorLog.ts'
+import { type ErrorLogRecord, writeErrorLog } from './errorLog.ts'
 import { describeThrownValue } from './thrownValue.ts'
 
 let isInstalled = false
@@ -16,7 +16,7 @@ export function installGlobalErrorLogging(
 ): void {
   if (isInstalled) return
   isInstalled = true
-  const record = (describe: () => ErrorLogEntry) => recordQuietly(resolveBaseDir, describe)
+  const record = (describe: () => ErrorLogRecord) => recordQuietly(resolveBaseDir, describe)
   const recordThrown = (event: string, value: unknown) =>
     record(() => ({ source: 'process', event, context: { pid: process.pid }, ...describeThrownValue(value) }))
 
@@ -43,7 +43,7 @@ export function installGlobalErrorLogging(
 }
 
 /** An error while an error is recorded would end the process, or be recorded itself, for ever. */
-function recordQuietly(resolveBaseDir: () => string, describe: () => ErrorLogEntry): void {
+function recordQuietly(resolveBaseDir: () => string, describe: () => ErrorLogRecord): void {
   try {
     writeErrorLog(baseDirOrTemporary(resolveBaseDir), describe())
   } catch {

@@ -2,7 +2,7 @@ import { formatLocalDateTime } from '../localTime.ts'
 import { appendLogRecord, getLogFilePath } from './logFiles.ts'
 import { describeThrownValue } from './thrownValue.ts'
 
-export interface RuntimeLogEntry {
+export interface RuntimeLogRecord {
   timestamp?: string
   level: 'info' | 'warn' | 'error'
   event: string
@@ -22,8 +22,8 @@ export interface IpcTelemetryOptions {
 }
 
 /** Appends a record to the day's runtime log and returns the file. */
-export function writeRuntimeLog(baseDir: string, entry: RuntimeLogEntry, now = new Date()): string {
-  const record: RuntimeLogEntry = {
+export function writeRuntimeLog(baseDir: string, entry: RuntimeLogRecord, now = new Date()): string {
+  const record: RuntimeLogRecord = {
     timestamp: entry.timestamp ?? formatLocalDateTime(now),
     level: entry.level,
     event: entry.event,
@@ -61,7 +61,7 @@ export async function withIpcTelemetry<Result>(
   }
 }
 
-type Outcome = Pick<RuntimeLogEntry, 'level' | 'status' | 'errorMessage' | 'errorStack'>
+type Outcome = Pick<RuntimeLogRecord, 'level' | 'status' | 'errorMessage' | 'errorStack'>
 
 function describeResult(result: unknown): Outcome {
   const { success, error } = (typeof result === 'object' && result ? result : {}) as Record<string, unknown>
