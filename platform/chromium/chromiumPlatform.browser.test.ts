@@ -242,3 +242,22 @@ test('a lost page process is told, and the empty window still asks before it clo
   expect([window.isClosed(), window.contents.isCrashed()]).toEqual([false, true])
   window.destroy()
 })
+
+// On Windows the browser keeps it to itself.
+test.skipIf(process.platform === 'win32')(
+  'a lost helper of the browser is told, and the page lives on',
+  async () => {
+    const gone = vi.fn()
+    platform.application.onChildProcessGone(gone)
+    const window = openWindow()
+    await window.load({ ui: 'main' })
+    const page = await drivePage(platform.engine, window)
+    const browser = await page.browser().target().createCDPSession()
+    const { processInfo } = await browser.send('SystemInfo.getProcessInfo')
+    process.kill(processInfo.find(({ type }) => type === 'GPU')!.id, 'SIGKILL')
+    await waitFor(() => expect(gone).toHaveBeenCalledOnce())
+    expect(gone.mock.calls[0]![0]).toMatchObject({ type: 'GPU', reason: 'crashed', exitCode: 9 })
+    expect(await window.contents.runScript('document.title')).toBe('凭证')
+    window.destroy()
+  },
+)

@@ -41,7 +41,8 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     headless: options.headless ?? false,
     title: options.title,
     applicationId: options.applicationId,
-    async prepare({ root }) {
+    async prepare({ root, onHelperGone }) {
+      onHelperGone(application.tellChildProcessGone)
       await server.attach(root)
       void sweepProfileFolders()
     },

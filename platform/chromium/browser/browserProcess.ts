@@ -1,4 +1,5 @@
 import type { Readable, Writable } from 'node:stream'
+import type { ChildProcessGone } from '../../application.ts'
 import { createListeners } from '../../listeners.ts'
 import { WindowsUnavailableError } from '../../windowsUnavailableError.ts'
 import { findBrowser } from '../findBrowser.ts'
@@ -6,6 +7,7 @@ import type { BrowserProcess, BrowserStart, PageRequest } from '../internal.ts'
 import { buildBrowserFlags, mergePreferences, PROFILE_PREFERENCES } from './browserFlags.ts'
 import { type BrowserPipe, openBrowserPipe, type Session } from './browserPipe.ts'
 import { createBrowserStarts } from './browserStarts.ts'
+import { watchHelpers } from './helperLoss.ts'
 import { watchPages } from './pageWatch.ts'
 import { createProfileFolder, keepTemporaryFilesIn, removeProfileFolder } from './profileFolder.ts'
 import { listWindowFlags, placeWindow, setPageSize } from './windowPlace.ts'
@@ -23,6 +25,8 @@ export interface RunningBrowser extends BrowserProcess {
   attach(targetId: string): Promise<Session>
   isRunning(): boolean
   onceGone(listener: (exit: BrowserExit) => void): void
+  /** A helper of the browser has crashed; the browser itself goes on. */
+  onHelperGone(listener: (gone: ChildProcessGone) => void): void
 }
 
 const NO_BROWSER =
@@ -53,6 +57,8 @@ export async function startBrowser(
   const starts = createBrowserStarts(executable, { flags, env: keepTemporaryFilesIn(profileFolder) })
   const child = starts.start(opensFirstPage ? listWindowFlags(firstPage) : ['--no-startup-window'])
   const lastWords = keepLastWords(child.stderr!)
+  const helperGone = createListeners<[ChildProcessGone]>()
+  watchHelpers(child.stderr!, helperGone.tell)
   const pipe = openBrowserPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const { root } = pipe
   const pages = watchPages(root)
@@ -112,6 +118,7 @@ export async function startBrowser(
     version: product.replace(/^.*\//, ''),
     isRunning: () => isRunning,
     onceGone: (listener) => void gone.add(listener),
+    onHelperGone: (listener) => void helperGone.add(listener),
     async openPage(request) {
       const targetId = await openTarget(request)
       const session = await attach(targetId)

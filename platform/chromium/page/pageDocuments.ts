@@ -82,7 +82,7 @@ function buildHeaders(policy: string[], refused: ReadonlySet<Refusal>): Record<s
 }
 
 /** What the browser would ask the user about without a permission of its own that could be refused beforehand. */
-const REFUSED_FEATURES = ['camera', 'display-capture', 'hid', 'microphone', 'serial', 'usb']
+const REFUSED_FEATURES = ['bluetooth', 'camera', 'display-capture', 'hid', 'microphone', 'serial', 'usb']
   .map((feature) => `${feature}=()`)
   .join(', ')
 
