@@ -354,6 +354,7 @@ test('the overview shows a year month by month', async () => {
   for (const [change, refusal] of [
     [{ year: 0 }, 'VALIDATION_ERROR 缺少年份 year'],
     [{ year: 10000 }, 'VALIDATION_ERROR 年份应为 1 至 9999 的整数'],
+    [{ ledgerId: 2 ** 53 }, 'VALIDATION_ERROR 账套 ID 应为正整数'],
     [{ ledgerId: 99 }, 'NOT_FOUND 账套不存在'],
   ]) {
     const payload = { ledgerId, year: 2024, ...(change as object) }

@@ -68,6 +68,7 @@ export function normalizeApplyLedgerTemplatePayload(payload: unknown) {
 
 export function normalizeLedgerOverviewPayload(payload: unknown) {
   const fields = asCommandPayloadRecord(payload, '账套年度概览参数格式不正确')
+  if (Number(fields.ledgerId) > Number.MAX_SAFE_INTEGER) throw invalid('账套 ID 应为正整数')
   const ledgerId = readLedgerId(fields)
   const year = normalizePositiveInteger(fields.year, 'year', '缺少年份 year')
   if (year > 9999) throw invalid('年份应为 1 至 9999 的整数')

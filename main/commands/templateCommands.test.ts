@@ -1,6 +1,6 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { Workbook } from '@cj-tech-master/excelts'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -43,7 +43,10 @@ function readLog() {
 /** A workbook with the subject 2991, made from the downloaded one. */
 async function fillWorkbook(): Promise<string> {
   const filePath = join(folder, '下载', 'subjects.xlsx')
-  await run(commands.downloadSubjectTemplateCommand, { filePath, standardType: 'enterprise' })
+  await run(commands.downloadSubjectTemplateCommand, {
+    filePath: relative('', filePath),
+    standardType: 'enterprise',
+  })
   const workbook = new Workbook()
   await workbook.xlsx.readFile(filePath)
   workbook.getWorksheet('一级科目模板')!.getRow(3).values = ['2991', '应付绩效', '负债类', '贷']

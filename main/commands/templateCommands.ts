@@ -1,3 +1,4 @@
+import { resolve } from 'node:path'
 import type { StandardType } from '../../shared/accountingStandards.ts'
 import type {
   CustomTopLevelSubjectTemplate,
@@ -97,7 +98,8 @@ export const downloadSubjectTemplateCommand: Command<{ filePath: string }> = (co
     requireCommandAdmin(context.actor)
     const filePath = readPath(payload, 'filePath')
     await writeCustomTopLevelSubjectImportTemplate(filePath, readStandardType(payload))
-    rememberPathPreference(context.db, SUBJECT_TEMPLATE_DOWNLOAD_LAST_DIR_KEY, filePath)
+    // A relative path means nothing to the next process that offers this folder.
+    rememberPathPreference(context.db, SUBJECT_TEMPLATE_DOWNLOAD_LAST_DIR_KEY, resolve(filePath))
     return { filePath }
   })
 
