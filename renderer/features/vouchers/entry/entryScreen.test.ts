@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
 import { type ScriptedBooks, scriptBooks } from '../books.fake.ts'
 import { createEntryActions } from './entryActions.ts'
@@ -22,7 +22,7 @@ function openEntry(source: Parameters<typeof createEntryScreen>[0] = null) {
     questions.push(question)
     return answers.shift() ?? false
   })
-  screen.open()
+  onTestFinished(screen.open())
   const actions = createEntryActions(screen, createGridCells())
   const state = () => screen.store.getState()
   return {
@@ -124,6 +124,25 @@ test('what happens after a save has reached the books does not call it into ques
   expect(books.vouchers).toHaveLength(1)
   expect(entry.state().rows.every((row) => row.summary === '' && row.debit === '')).toBe(true)
   expect(entry.state()).toMatchObject({ date: '2026-04-01', message: { text: '凭证已保存（记-0001）' } })
+})
+
+test('a voucher asked for while another is being saved is shown after that, and the save is told', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  await entry.handleSave()
+  await settle()
+  entry.typeVoucher('6')
+  const answerSave = hold('voucher:save')
+  const save = entry.handleSave()
+  const refresh = entry.refresh(1)
+  answerSave()
+  await Promise.all([save, refresh])
+  await settle()
+  expect(entry.state()).toMatchObject({
+    loadedVoucher: { id: 1 },
+    message: { text: '凭证已保存（记-0002）' },
+  })
 })
 
 test('the press that hands in an impossible date saves nothing under the date before', async () => {

@@ -2,6 +2,7 @@ import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import type { EditRequest } from './editRequest.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
+import type { EntryMessage } from './entryState.ts'
 import { findNavigationPosition, isSavedVoucherChanged } from './entryView.ts'
 import { hasDraftRowContent } from './gridRow.ts'
 import {
@@ -27,14 +28,17 @@ const STAY_MS = 300
  * the tab's request to show a voucher changes while it is there.
  */
 export async function refreshScreen(screen: EntryScreen, request: EditRequest | null): Promise<void> {
-  screen.request = request
+  const { saving } = screen.store.getState()
   screen.settings ??= loadSettings(screen)
   screen.subjects = loadSubjects(screen)
   void loadCashFlowItems(screen)
   const periodStatus = loadPeriodStatus(screen)
-  await screen.lastSave
+  const isSaved = await screen.lastSave
+  // Not before: the next new voucher after a save leaves the request of that time, and this one is to be followed.
+  screen.request = request
   screen.store.setState((state) => enterPeriod(state, getActivePeriod()))
-  if (isDue(screen) && (await followRequest(screen))) return
+  const outcome = saving && isSaved ? screen.store.getState().message : null
+  if (isDue(screen) && (await followRequest(screen, outcome))) return
   if (await followSavedVoucher(screen)) return
   void loadVouchersOfPeriod(screen)
   await periodStatus
@@ -50,11 +54,14 @@ function isDue(screen: EntryScreen): boolean {
   return token !== undefined && token !== screen.leftToken && !isFollowed
 }
 
-/** A voucher that the user doesn't want to leave stays, and the request is set aside. */
-async function followRequest(screen: EntryScreen): Promise<boolean> {
+/**
+ * A voucher that the user doesn't want to leave stays, and the request is set aside. The message tells of the save that
+ * the request had to wait for.
+ */
+async function followRequest(screen: EntryScreen, message: EntryMessage | null): Promise<boolean> {
   const { voucherId, token } = screen.request!
   if (await mayLeaveVoucher(screen)) {
-    await showVoucher(screen, voucherId)
+    await showVoucher(screen, voucherId, message)
     return true
   }
   screen.leftToken = token
@@ -105,10 +112,14 @@ async function mayLeaveVoucher(screen: EntryScreen): Promise<boolean> {
   return (await screen.ask('当前凭证未保存，是否先保存后再切换？')) && saveVoucher(screen)
 }
 
-async function showVoucher(screen: EntryScreen, voucherId: number): Promise<void> {
+async function showVoucher(
+  screen: EntryScreen,
+  voucherId: number,
+  message: EntryMessage | null = null,
+): Promise<void> {
   const { store, begin } = screen
   const isWanted = begin('voucher')
-  store.setState({ loadingVoucher: true, message: null })
+  store.setState({ loadingVoucher: true, message })
   try {
     const [stored] = await Promise.all([readVoucher(screen, voucherId), screen.subjects])
     if (!isWanted()) return
