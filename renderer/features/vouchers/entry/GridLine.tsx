@@ -77,7 +77,11 @@ export const GridLine = memo(function GridLine({
           onKeyDown={(event) => actions.handleSubjectInputKeyDown(event, index)}
           onFocus={enterSubject}
           onBlur={leaveSubject}
-          className={classes('peer pr-10', row.subjectCode && 'not-focus:text-transparent')}
+          className={classes(
+            'peer pr-10',
+            // Text that was left without a choice names no subject, whatever it reads.
+            row.subjectCode ? 'not-focus:text-transparent' : row.subjectInput.trim() && 'not-focus:text-bad',
+          )}
         />
         {row.subjectCode && (
           <span
