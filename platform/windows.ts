@@ -9,8 +9,9 @@ export interface WindowOptions {
   x?: number
   y?: number
   /**
-   * False: out of sight until `show` is called. Windows without a bridge that are not shown, and those kept out of
-   * the taskbar, never reach the screen, and are laid out all the same.
+   * False: `show` follows once the page is ready; until then a window with a bridge stands there empty. Windows without
+   * a bridge that are not shown, and those kept out of the taskbar, never reach the screen, and are laid out all the
+   * same.
    */
   show: boolean
   skipTaskbar?: boolean
