@@ -18,21 +18,20 @@ export const PERMISSION_OPTIONS: readonly { key: PermissionKey; label: string }[
 ]
 
 /** A new user keys in vouchers. */
-export const DEFAULT_GRANTS: Grants = {
-  permissions: {
-    voucher_entry: true,
-    audit: false,
-    bookkeeping: false,
-    unbookkeep: false,
-    system_settings: false,
-    ledger_settings: false,
-  },
-  ledgerIds: [],
+const DEFAULT_PERMISSIONS: Grants['permissions'] = {
+  voucher_entry: true,
+  audit: false,
+  bookkeeping: false,
+  unbookkeep: false,
+  system_settings: false,
+  ledger_settings: false,
 }
+
+export const DEFAULT_GRANTS: Grants = { permissions: DEFAULT_PERMISSIONS, ledgerIds: [] }
 
 /** A permission that was never stored takes the one of a new user. */
 export function storedGrants({ permissions, ledgerIds }: UserOutput): Grants {
-  return { permissions: { ...DEFAULT_GRANTS.permissions, ...permissions }, ledgerIds }
+  return { permissions: { ...DEFAULT_PERMISSIONS, ...permissions }, ledgerIds }
 }
 
 export function togglePermission(grants: Grants, key: PermissionKey): Grants {
