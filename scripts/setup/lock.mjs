@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, rmSync, statSync, utimes, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { tellWhile } from './run.mjs'
 import { projectRoot } from './runtime.mjs'
 
 const lockFile = join(projectRoot, 'build', '.preparing')
@@ -21,14 +22,16 @@ export async function withPreparationLock(work) {
 }
 
 async function takeLock() {
+  if (createLock()) return
   const hasEnded = watchHolder()
-  for (let isTold = false; !createLock(); await wait(200)) {
-    if (hasEnded()) rmSync(lockFile, { force: true })
-    else if (!isTold) {
-      isTold = true
-      console.error('另一个启动过程正在准备应用，请稍候…')
+  async function waitForLock() {
+    while (!createLock()) {
+      if (hasEnded()) rmSync(lockFile, { force: true })
+      await wait(200)
     }
   }
+  if (hasEnded()) await waitForLock()
+  else await tellWhile('另一个启动过程正在准备应用，请稍候', waitForLock)
 }
 
 function createLock() {
