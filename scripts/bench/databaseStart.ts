@@ -8,7 +8,7 @@ import { median } from './median.ts'
 
 const ROUNDS = 7
 
-/** A start checks all books; beside SQLite's own checks it may cost next to nothing. */
+/** A start checks all books; beside the checks of SQLite alone it may cost next to nothing. */
 export async function run(): Promise<Measurement[]> {
   const { appDataPath, databasePath } = copyLargeBooks()
   setRuntimeContext(createNodeRuntimeContext({ appDataPath }))
@@ -22,7 +22,7 @@ export async function run(): Promise<Measurement[]> {
   const [startMs, checkMs] = [starts, checks].map((times) => median(times.slice(1))) as [number, number]
   return [
     {
-      name: '启动时打开 20 万张凭证的账簿，相对于 SQLite 自身的检查',
+      name: 'opening books with 200,000 vouchers, beside the checks of SQLite alone',
       ratio: startMs / checkMs,
       limit: 1.3,
       detail: `${startMs.toFixed(0)} ms / ${checkMs.toFixed(0)} ms`,

@@ -48,8 +48,13 @@ export async function run(): Promise<Measurement[]> {
   }
   closeDatabase()
   return [
-    compare('保存五行凭证（已有 20 万张），相对于仅执行相同的插入', times.large, times.inserts, 3),
-    compare('保存第 200,001 张凭证，相对于第一张', times.large, times.first, 1.5),
+    compare(
+      'saving a voucher of five lines among 200,000, beside the bare inserts',
+      times.large,
+      times.inserts,
+      3,
+    ),
+    compare('saving the 200,001st voucher, beside the first', times.large, times.first, 1.5),
   ]
 }
 

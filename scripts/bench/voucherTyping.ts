@@ -18,7 +18,7 @@ export async function run(): Promise<Measurement[]> {
     const entry = await measureTyping(page, 'voucher-row-subject')
     return [
       {
-        name: 'A key in the subject cell / in a bare field',
+        name: 'a key in the subject cell with 3,000 subjects, beside a bare field',
         ratio: entry.taskMs / bare.taskMs,
         limit: 5,
         detail: `${entry.taskMs.toFixed(1)} ms beside ${bare.taskMs.toFixed(1)} ms, at most ${entry.slowestScriptMs.toFixed(1)} ms of script`,
