@@ -48,7 +48,7 @@ async function runNpmInstall() {
     '--no-fund',
     '--loglevel=error',
     // Without a network npm would wait more than a minute before it says so.
-    '--fetch-retries=4',
+    '--fetch-retries=3',
     '--fetch-retry-factor=2',
     '--fetch-retry-mintimeout=1000',
   ]
