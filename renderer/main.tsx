@@ -1,7 +1,7 @@
 import './styles.css'
 import { createRoot } from 'react-dom/client'
 import { App } from './frame/App.tsx'
-import { keepCompositionKeys } from './ui/composition.ts'
+import { keepCompositionKeys } from './ui/index.ts'
 
 keepCompositionKeys(window)
 createRoot(document.getElementById('root')!, {

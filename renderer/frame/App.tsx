@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { useAuthStore } from '../state/authStore.ts'
-import { MessageBoxes } from '../ui/messageBoxes.tsx'
+import { MessageBoxes } from '../ui/index.ts'
 import { CloseConfirmation } from './CloseConfirmation.tsx'
 import { LoginScreen } from './LoginScreen.tsx'
 import { MainLayout } from './MainLayout.tsx'

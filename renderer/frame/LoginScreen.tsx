@@ -2,8 +2,7 @@ import { LockKeyhole, UserRound } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { useAuthStore } from '../state/authStore.ts'
 import { bridge } from '../state/bridge.ts'
-import { Desk } from '../ui/Desk.tsx'
-import { Button, Field, PasswordInput, TextInput } from '../ui/index.ts'
+import { Button, Desk, Field, PasswordInput, TextInput } from '../ui/index.ts'
 
 export function LoginScreen() {
   const wallpaperUrl = useLoginWallpaper()

@@ -1,7 +1,7 @@
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { useWallpaperStore } from '../state/wallpaperStore.ts'
-import { Desk } from '../ui/Desk.tsx'
+import { Desk } from '../ui/index.ts'
 import { Header } from './Header.tsx'
 import { Sidebar } from './Sidebar.tsx'
 import { SuspendedOverlay } from './SuspendedOverlay.tsx'

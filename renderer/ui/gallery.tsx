@@ -2,6 +2,7 @@ import { Printer, RotateCw, Search } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { keepCompositionKeys } from './composition.ts'
+import { MessageBoxes } from './dialogs/messageBoxes.tsx'
 import {
   Amount,
   amountColumn,
@@ -30,7 +31,6 @@ import {
   TabStrip,
   TextInput,
 } from './index.ts'
-import { MessageBoxes } from './messageBoxes.tsx'
 
 const STANDARDS = [
   { value: 'enterprise', label: '企业会计准则（CAS）' },

@@ -1,7 +1,7 @@
 import type { Api } from '../../shared/contracts/api.ts'
 import type { LegacyIpcResult } from '../../shared/contracts/reply.ts'
 import { bridge } from '../state/bridge.ts'
-import { sleep } from './Root.tsx'
+import { sleep } from './dialogs/Root.tsx'
 
 const MOST_POLLS = 600
 const POLL_WAIT_MS = 100

@@ -5,8 +5,7 @@ import { VoucherEntry } from '../../renderer/features/vouchers/VoucherEntry.tsx'
 import type { VoucherEntryTabParams } from '../../renderer/state/tabParams.ts'
 import { useUIStore } from '../../renderer/state/uiStore.ts'
 import { WorkspaceTab } from '../../renderer/state/workspaceTab.ts'
-import { keepCompositionKeys } from '../../renderer/ui/composition.ts'
-import { MessageBoxes } from '../../renderer/ui/messageBoxes.tsx'
+import { keepCompositionKeys, MessageBoxes } from '../../renderer/ui/index.ts'
 
 /** The entry screen over books in memory, for `entry.browser.test.ts`. */
 const books = scriptBooks()

@@ -1,4 +1,4 @@
-import { nextIndex } from '../../ui/DataTable.tsx'
+import { nextIndex } from '../../ui/index.ts'
 import type { AmountSide, OpeningRow } from './openingSheet.ts'
 
 export interface AmountCell {

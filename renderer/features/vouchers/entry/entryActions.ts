@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
-import { parseDate } from '../../../ui/calendarText.ts'
+import { parseDate } from '../../../ui/index.ts'
 import type { VoucherPrintLayout } from '../VoucherPrintDialog.tsx'
 import {
   allocateCashFlow,
@@ -8,15 +8,12 @@ import {
   draftCashFlow,
   listCashFlowCandidates,
   tickCashFlowRow,
-} from './cashFlowAllocation.ts'
+} from './cashFlow/cashFlowAllocation.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
 import type { EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
-import type { GridCells } from './gridCells.ts'
-import type { VoucherEntryGridRow } from './gridRow.ts'
-import { loadNextNumber } from './loading.ts'
-import { handleNewVoucher } from './newVoucher.ts'
-import { handleConfirmPrint, handleOpenPrintDialog } from './printing.ts'
+import type { GridCells } from './grid/gridCells.ts'
+import type { VoucherEntryGridRow } from './grid/gridRow.ts'
 import {
   autoBalance,
   type CellAddress,
@@ -27,7 +24,10 @@ import {
   inheritSummaryFromPreviousRow,
   moveOn,
   typeAmount,
-} from './rowEditing.ts'
+} from './grid/rowEditing.ts'
+import { loadNextNumber } from './loading.ts'
+import { handleNewVoucher } from './newVoucher.ts'
+import { handleConfirmPrint, handleOpenPrintDialog } from './printing.ts'
 import { handleSave } from './saving.ts'
 import { handleSwitchVoucher } from './showing.ts'
 import {
@@ -40,7 +40,7 @@ import {
   searchSubject,
   toggleTreeNode,
   typeSubject,
-} from './subjectChoice.ts'
+} from './subjects/subjectChoice.ts'
 import { buildClosedPeriodEditMessage, changeDate } from './voucherDate.ts'
 
 type Rows = VoucherEntryGridRow[]

@@ -4,7 +4,7 @@ import { type ScriptedBooks, scriptBooks } from '../books.fake.ts'
 import { createEntryActions } from './entryActions.ts'
 import { createEntryScreen, getActivePeriod } from './entryScreen.ts'
 import { describeUnsaved, readModes, readVoucherLabel } from './entryView.ts'
-import { createGridCells } from './gridCells.ts'
+import { createGridCells } from './grid/gridCells.ts'
 import { refreshScreen } from './showing.ts'
 
 let books: ScriptedBooks

@@ -3,12 +3,12 @@ import type { CashFlowItemRow } from '../../../../shared/contracts/requests/cash
 import type { SubjectRow } from '../../../../shared/contracts/requests/subject.ts'
 import type { VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
 import type { ElectronicVoucherDraft } from '../../../state/tabParams.ts'
-import { localDate } from '../../../ui/calendarText.ts'
+import { localDate } from '../../../ui/index.ts'
 import type { VoucherPrintLayout } from '../VoucherPrintDialog.tsx'
-import type { CashFlowDraft } from './cashFlowAllocation.ts'
-import { padRows, type VoucherEntryGridRow } from './gridRow.ts'
-import type { CellAddress } from './rowEditing.ts'
-import { buildSubjectChart, type SubjectChart } from './subjectChart.ts'
+import type { CashFlowDraft } from './cashFlow/cashFlowAllocation.ts'
+import { padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
+import type { CellAddress } from './grid/rowEditing.ts'
+import { buildSubjectChart, type SubjectChart } from './subjects/subjectChart.ts'
 import type { NewVoucherDateStrategy } from './voucherDate.ts'
 
 export interface EntryMessage {

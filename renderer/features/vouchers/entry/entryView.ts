@@ -1,8 +1,8 @@
 import type { UserOutput } from '../../../../shared/contracts/requests/auth.ts'
 import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
-import { isAllocationChanged, listCashFlowCandidates } from './cashFlowAllocation.ts'
+import { isAllocationChanged, listCashFlowCandidates } from './cashFlow/cashFlowAllocation.ts'
 import type { EntryState } from './entryState.ts'
-import { buildDraftSignature, hasDraftRowContent } from './gridRow.ts'
+import { buildDraftSignature, hasDraftRowContent } from './grid/gridRow.ts'
 
 /** What may be done with the voucher on the grid. The period is the one in which the user works. */
 export function readModes(state: EntryState, period: string | null) {

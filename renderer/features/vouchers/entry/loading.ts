@@ -6,8 +6,8 @@ import { useLedgerStore } from '../../../state/ledgerStore.ts'
 import { readPrintPreferences } from '../print/voucherPreview.ts'
 import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { readModes } from './entryView.ts'
-import { buildSubjectChart } from './subjectChart.ts'
-import { takeChart } from './subjectChoice.ts'
+import { buildSubjectChart } from './subjects/subjectChart.ts'
+import { takeChart } from './subjects/subjectChoice.ts'
 import { takeNavigableVouchers } from './voucherOnGrid.ts'
 
 /** What the system and the user have set. Where it can't be read, the usual values stay. */

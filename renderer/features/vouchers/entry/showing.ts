@@ -4,7 +4,7 @@ import type { EditRequest } from './editRequest.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
 import type { EntryMessage } from './entryState.ts'
 import { findNavigationPosition, isSavedVoucherChanged } from './entryView.ts'
-import { hasDraftRowContent } from './gridRow.ts'
+import { hasDraftRowContent } from './grid/gridRow.ts'
 import {
   loadCashFlowItems,
   loadNextNumber,

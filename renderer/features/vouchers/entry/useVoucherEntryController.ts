@@ -9,7 +9,7 @@ import type { VoucherEntryTabParams } from '../../../state/tabParams.ts'
 import { useUIStore } from '../../../state/uiStore.ts'
 import { WorkspaceTab } from '../../../state/workspaceTab.ts'
 import { askQuestion } from '../../../ui/index.ts'
-import { listCashFlowCandidates } from './cashFlowAllocation.ts'
+import { listCashFlowCandidates } from './cashFlow/cashFlowAllocation.ts'
 import { readEditRequest } from './editRequest.ts'
 import { createEntryActions } from './entryActions.ts'
 import { createEntryScreen, getActivePeriod } from './entryScreen.ts'
@@ -20,12 +20,12 @@ import {
   readSigners,
   readVoucherLabel,
 } from './entryView.ts'
-import { createGridCells } from './gridCells.ts'
-import { computeTotals } from './rowEditing.ts'
+import { createGridCells } from './grid/gridCells.ts'
+import { computeTotals } from './grid/rowEditing.ts'
+import { useEntryFocus } from './grid/useEntryFocus.ts'
 import { refreshScreen } from './showing.ts'
-import { listVisibleTreeRows } from './subjectChoice.ts'
-import { filterLeafVoucherSubjectsByKeyword } from './subjectSearch.ts'
-import { useEntryFocus } from './useEntryFocus.ts'
+import { listVisibleTreeRows } from './subjects/subjectChoice.ts'
+import { filterLeafVoucherSubjectsByKeyword } from './subjects/subjectSearch.ts'
 import { buildClosedPeriodEditMessage } from './voucherDate.ts'
 
 export type VoucherEntryController = ReturnType<typeof useVoucherEntryController>

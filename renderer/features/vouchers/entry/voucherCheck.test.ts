@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createEmptyRow, type VoucherEntryGridRow } from './gridRow.ts'
+import { createEmptyRow, type VoucherEntryGridRow } from './grid/gridRow.ts'
 import { checkVoucher } from './voucherCheck.ts'
 import { getDefaultVoucherDateForNewVoucher } from './voucherDate.ts'
 

@@ -1,5 +1,5 @@
-import { filterVoucherRowsForSave, hasPositiveAmount, type VoucherEntryGridRow } from './gridRow.ts'
-import { computeTotals } from './rowEditing.ts'
+import { filterVoucherRowsForSave, hasPositiveAmount, type VoucherEntryGridRow } from './grid/gridRow.ts'
+import { computeTotals } from './grid/rowEditing.ts'
 import { buildDateRefusal, type DateRange, isDateWithinRange } from './voucherDate.ts'
 
 export type VoucherCheck = { rows: VoucherEntryGridRow[] } | { error: string }

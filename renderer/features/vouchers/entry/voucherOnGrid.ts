@@ -7,9 +7,9 @@ import {
   padRows,
   toAmountText,
   type VoucherEntryGridRow,
-} from './gridRow.ts'
-import { FIRST_CELL } from './rowEditing.ts'
-import { describeSubject, type SubjectChart } from './subjectChart.ts'
+} from './grid/gridRow.ts'
+import { FIRST_CELL } from './grid/rowEditing.ts'
+import { describeSubject, type SubjectChart } from './subjects/subjectChart.ts'
 import { getDefaultVoucherDateForNewVoucher, isDateWithinRange } from './voucherDate.ts'
 
 type Changes = Partial<EntryState>

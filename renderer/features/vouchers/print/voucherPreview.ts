@@ -1,6 +1,6 @@
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
-import { prepareAndOpenPrintPreview } from '../../../ui/printPreview.ts'
+import { prepareAndOpenPrintPreview } from '../../../ui/index.ts'
 import type { VoucherPrintLayout } from '../VoucherPrintDialog.tsx'
 
 export interface PrintChoice {

@@ -1,4 +1,4 @@
-import { localDate } from '../../../ui/calendarText.ts'
+import { localDate } from '../../../ui/index.ts'
 import { toPositiveInt } from '../entry/editRequest.ts'
 
 export interface QueryFilters {

@@ -1,0 +1,106 @@
+import { Select as Kit } from '@base-ui/react/select'
+import { Check, ChevronDown } from 'lucide-react'
+import {
+  classes,
+  POPUP_CLASSES,
+  POPUP_HEADING_CLASSES,
+  POPUP_ITEM_CLASSES,
+  SELECT_CLASSES,
+} from '../classes.ts'
+import { LongSelect } from './LongSelect.tsx'
+
+export interface SelectOption<Value> {
+  value: Value
+  label: string
+  disabled?: boolean
+  /** Names the options that follow it, and can't be chosen itself. */
+  isHeading?: boolean
+}
+
+export interface SelectProps<Value> {
+  value: Value | null
+  options: readonly SelectOption<Value>[]
+  onValueChange: (value: Value) => void
+  /** Shown while nothing is chosen. */
+  placeholder?: string
+  disabled?: boolean
+  invalid?: boolean
+  id?: string
+  name?: string
+  className?: string
+  'aria-label'?: string
+}
+
+/** From here on a list is searched rather than looked through. */
+const LONG_LIST = 30
+
+/** A choice from a list. Typing the first letters of an option finds it; a long list can be searched. */
+export function Select<Value extends string | number>(props: SelectProps<Value>) {
+  return props.options.length > LONG_LIST ? <LongSelect {...props} /> : <ShortSelect {...props} />
+}
+
+function ShortSelect<Value extends string | number>({
+  value,
+  options,
+  onValueChange,
+  placeholder = '请选择',
+  disabled,
+  invalid,
+  id,
+  name,
+  className,
+  'aria-label': label,
+}: SelectProps<Value>) {
+  // The kit takes the empty text for no choice; here it is a choice like any other, such as "all".
+  const chosen = options.find((option) => option.value === value)
+  return (
+    <Kit.Root<Value>
+      items={options}
+      value={value}
+      disabled={disabled}
+      name={name}
+      onValueChange={(next) => next !== null && onValueChange(next)}
+    >
+      <Kit.Trigger
+        id={id}
+        aria-label={label}
+        aria-invalid={invalid || undefined}
+        title={chosen?.label}
+        className={classes(SELECT_CLASSES, className)}
+      >
+        <span className={classes('truncate', !chosen && 'text-faint')}>{chosen?.label ?? placeholder}</span>
+        <ChevronDown size={16} className="shrink-0 text-muted" aria-hidden />
+      </Kit.Trigger>
+      <Kit.Portal>
+        <Kit.Positioner
+          className="z-50 outline-none"
+          sideOffset={4}
+          align="start"
+          alignItemWithTrigger={false}
+        >
+          <Kit.Popup className={classes(POPUP_CLASSES, 'min-w-(--anchor-width) max-w-(--available-width)')}>
+            <Kit.List className="max-h-[min(var(--available-height),360px)] overflow-y-auto outline-none">
+              {options.length === 0 && <p className="px-2.5 py-1.5 text-faint">暂无可选项</p>}
+              {options.map((option) => (
+                <Kit.Item
+                  key={option.value}
+                  value={option.value}
+                  disabled={option.disabled || option.isHeading}
+                  className={classes(
+                    POPUP_ITEM_CLASSES,
+                    option.isHeading ? POPUP_HEADING_CLASSES : 'justify-between',
+                  )}
+                >
+                  <Kit.ItemText className="truncate">{option.label}</Kit.ItemText>
+                  <Kit.ItemIndicator className="shrink-0 text-accent">
+                    <Check size={16} aria-hidden />
+                  </Kit.ItemIndicator>
+                </Kit.Item>
+              ))}
+            </Kit.List>
+          </Kit.Popup>
+        </Kit.Positioner>
+      </Kit.Portal>
+    </Kit.Root>
+  )
+}
