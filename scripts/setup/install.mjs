@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { aptInstall } from './apt.mjs'
 import { explainInstallFailure, needsInstall, planRuntime } from './decisions.mjs'
@@ -52,7 +53,8 @@ async function runNpmInstall() {
     '--fetch-retry-factor=2',
     '--fetch-retry-mintimeout=1000',
   ]
-  if (existsSync(unfinishedMark)) rmSync(join(projectRoot, 'node_modules'), { recursive: true, force: true })
+  if (existsSync(unfinishedMark))
+    await rm(join(projectRoot, 'node_modules'), { recursive: true, force: true })
   writeFileSync(unfinishedMark, '')
   let output = ''
   const status = await run(command, [...before, ...words], {
