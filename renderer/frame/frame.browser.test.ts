@@ -1,13 +1,13 @@
 import type { ElementHandle, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openUiPage } from '../../test/support/uiPage.ts'
+import type {} from '../../test/support/framePage.tsx'
+import { openHeadlessPage } from '../../test/support/headlessPage.ts'
 import type { TabDescriptor } from '../state/tabs.ts'
-import type {} from './trial.tsx'
 
 let page: Page
 
 beforeAll(async () => {
-  page = await openUiPage('renderer/frame/trial.tsx')
+  page = await openHeadlessPage('test/support/framePage.tsx')
   await page.waitForSelector('[name="username"]')
   await page.type('[name="username"]', 'wang')
   await page.keyboard.press('Enter')

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'puppeteer-core'
-import { openUiPage } from '../../test/support/uiPage.ts'
+import { openHeadlessPage } from '../../test/support/headlessPage.ts'
 import type { Measurement } from './all.ts'
 
 const SUBJECT_CODE = '100350'
@@ -9,7 +9,7 @@ const ROWS = 60
 
 /** What a key costs in the subject cell of a long voucher, with 3,000 subjects to search, beside a bare field. */
 export async function run(): Promise<Measurement[]> {
-  const page = await openUiPage('scripts/bench/voucherTypingPage.tsx')
+  const page = await openHeadlessPage('scripts/bench/voucherTypingPage.tsx')
   try {
     await page.waitForSelector('[aria-label="voucher-row-summary"]')
     await page.focus('[aria-label="voucher-row-summary"]')

@@ -1,15 +1,15 @@
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ApplicationPage, openApplicationPage } from '../support/applicationPage.ts'
 import { createTestLedger, saveTestVoucher } from '../support/books.ts'
 import { createTestContext, insertTestUser } from '../support/commandContext.ts'
-import { type Desk, openDesk } from '../support/desk.ts'
-import { createDeskUser } from '../support/deskUser.ts'
 import { createOperationBooks } from '../support/operationBooks.ts'
+import { createPageUser } from '../support/pageUser.ts'
 
 const books = createOperationBooks()
-let desk: Desk
+let application: ApplicationPage
 let page: Page
-let user: ReturnType<typeof createDeskUser>
+let user: ReturnType<typeof createPageUser>
 
 beforeAll(async () => {
   const admin = createTestContext({ db: books.db, isAdmin: true, username: 'admin' })
@@ -19,9 +19,9 @@ beforeAll(async () => {
   for (const username of ['first', 'second', 'third']) {
     insertTestUser(books.db, { username, ledgerIds: [school, shop] })
   }
-  desk = await openDesk(books.db, admin.actor!)
-  page = desk.page
-  user = createDeskUser(page)
+  application = await openApplicationPage(books.db, admin.actor!)
+  page = application.page
+  user = createPageUser(page)
 })
 
 afterAll(async () => {
@@ -31,9 +31,9 @@ afterAll(async () => {
 
 test('the home page shows the year that was asked for last, however late another comes', async () => {
   await user.see('60 张凭证')
-  const answerLate = desk.hold('ledger:yearOverview')
+  const answerLate = application.hold('ledger:yearOverview')
   await user.press('button', '上一年')
-  desk.hold('ledger:yearOverview')()
+  application.hold('ledger:yearOverview')()
   await user.press('button', '上一年')
   await page.waitForSelector('[aria-label="2024-02 月度概览"][data-status="not_started"]')
   await user.settle(answerLate)

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { createAppData, type Desktop, startDesktop } from '../support/desktop.ts'
+import { ADMIN_PASSWORD, choosePassword, createAppData, signIn, startDesktop } from '../support/desktop.ts'
 
 test('the first start asks for a password until it gets one', async () => {
   const appData = createAppData()
@@ -15,7 +15,7 @@ test('the first start asks for a password until it gets one', async () => {
   await desktop.type('密码', 'falsch')
   await desktop.press('登录')
   await desktop.see('请重新登录')
-  await desktop.type('密码', 'Geheim-123')
+  await desktop.type('密码', ADMIN_PASSWORD)
   await desktop.press('登录')
 
   await desktop.press('超级管理员 | 退出登录')
@@ -31,9 +31,7 @@ test('the first start asks for a password until it gets one', async () => {
 test('an administrator sets the agency up', async () => {
   const desktop = await startDesktop()
   await choosePassword(desktop)
-  await desktop.type('账号', 'admin')
-  await desktop.type('密码', 'Geheim-123')
-  await desktop.press('登录')
+  await signIn(desktop)
   const page = await desktop.mainPage()
 
   for (const name of ['晨光幼儿园', '青禾餐饮']) {
@@ -77,9 +75,3 @@ test('an administrator sets the agency up', async () => {
   await desktop.press('确认放弃并关闭')
   expect(await desktop.ended).toBe(0)
 })
-
-async function choosePassword(desktop: Desktop) {
-  await desktop.type('新密码', 'Geheim-123')
-  await desktop.type('再次输入新密码', 'Geheim-123')
-  await desktop.press('确定')
-}

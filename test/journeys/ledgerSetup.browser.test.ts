@@ -1,17 +1,15 @@
 import { expect, test } from 'vitest'
-import { startDesktop } from '../support/desktop.ts'
-import { createDeskUser } from '../support/deskUser.ts'
+import { ADMIN_PASSWORD, choosePassword, startDesktop } from '../support/desktop.ts'
+import { createPageUser } from '../support/pageUser.ts'
 
 test('from an empty installation to a ledger with balanced opening amounts, by keyboard', async () => {
   const desktop = await startDesktop()
-  await desktop.type('新密码', 'Geheim-123')
-  await desktop.type('再次输入新密码', 'Geheim-123')
-  await desktop.press('确定')
+  await choosePassword(desktop)
   const page = await desktop.mainPage()
-  const { see, type, goTo, pressCommand } = createDeskUser(page)
+  const { see, type, goTo, pressCommand } = createPageUser(page)
 
   await see('登录')
-  await type('admin⇥Geheim-123⏎')
+  await type(`admin⇥${ADMIN_PASSWORD}⏎`)
   await see('新建账套')
   await goTo('新建账套')
   await type('⏎')

@@ -3,18 +3,14 @@ import { join } from 'node:path'
 import { Workbook } from '@cj-tech-master/excelts'
 import { test } from 'vitest'
 import { FIRST_ENTRY_ROW, TEMPLATE_SHEET_NAME } from '../../main/services/templates/importWorkbook.ts'
-import { createAppData, startDesktop } from '../support/desktop.ts'
+import { choosePassword, createAppData, signIn, startDesktop } from '../support/desktop.ts'
 
 test('subjects typed and imported reach a ledger that moves to their standard', async () => {
   const appData = createAppData()
   const file = join(appData, '医院科目.xlsx')
   const desktop = await startDesktop(appData)
-  await desktop.type('新密码', 'Geheim-123')
-  await desktop.type('再次输入新密码', 'Geheim-123')
-  await desktop.press('确定')
-  await desktop.type('账号', 'admin')
-  await desktop.type('密码', 'Geheim-123')
-  await desktop.press('登录')
+  await choosePassword(desktop)
+  await signIn(desktop)
   const { keyboard } = await desktop.mainPage()
   await desktop.press('新建账套')
   await desktop.type('账套名称', '晨光医院')

@@ -2,21 +2,21 @@ import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { VoucherEntryRow, VoucherSummaryRow } from '../../shared/contracts/requests/voucher.ts'
-import { createAppData, startDesktop } from '../support/desktop.ts'
-import { createDeskUser } from '../support/deskUser.ts'
+import { ADMIN_PASSWORD, createAppData, startDesktop } from '../support/desktop.ts'
+import { createPageUser } from '../support/pageUser.ts'
 
 test('vouchers from the first key to a posting taken back, without a mouse', async () => {
   const appData = createAppData()
   const period = new Date().toLocaleDateString('sv').slice(0, 7)
-  run('auth login --username admin --password Geheim-123')
+  run(`auth login --username admin --password ${ADMIN_PASSWORD}`)
   run(`ledger create --name 晨光商贸 --standardType enterprise --startPeriod ${period}`)
   run('subject create --ledgerId 1 --parentCode 1002 --code 100201 --name 工商银行')
 
   const desktop = await startDesktop(appData)
   const page = await desktop.mainPage()
-  const { see, type, goTo, pressCommand } = createDeskUser(page)
+  const { see, type, goTo, pressCommand } = createPageUser(page)
   await see('登录')
-  await type('admin⇥Geheim-123⏎')
+  await type(`admin⇥${ADMIN_PASSWORD}⏎`)
   await see('晨光商贸（企业）')
 
   await openFeature('凭证录入')
@@ -94,7 +94,7 @@ test('vouchers from the first key to a posting taken back, without a mouse', asy
       ...process.env,
       NODE_OPTIONS: '',
       ZELKACC_E2E_APPDATA_PATH: appData,
-      ZELKACC_INITIAL_ADMIN_PASSWORD: 'Geheim-123',
+      ZELKACC_INITIAL_ADMIN_PASSWORD: ADMIN_PASSWORD,
     }
     const words = [start, '--cli', ...command.split(' ')]
     return JSON.parse(execFileSync(process.execPath, words, { env, encoding: 'utf8' })).data

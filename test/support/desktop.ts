@@ -27,6 +27,8 @@ export interface Desktop {
   ended: Promise<number>
 }
 
+export const ADMIN_PASSWORD = 'Geheim-123'
+
 /** A folder for the data of one application after the other; it goes with the test. */
 export function createAppData(): string {
   const folder = mkdtempSync(join(tmpdir(), 'desktop-'))
@@ -106,6 +108,19 @@ export async function startDesktop(appData = createAppData()): Promise<Desktop> 
     closeWindow: async () => (await patiently(findMainPage)).close({ runBeforeUnload: true }),
     ended,
   }
+}
+
+/** The first start on new books asks for the administrator's password before any window opens. */
+export async function choosePassword(desktop: Desktop): Promise<void> {
+  await desktop.type('新密码', ADMIN_PASSWORD)
+  await desktop.type('再次输入新密码', ADMIN_PASSWORD)
+  await desktop.press('确定')
+}
+
+export async function signIn(desktop: Desktop): Promise<void> {
+  await desktop.type('账号', 'admin')
+  await desktop.type('密码', ADMIN_PASSWORD)
+  await desktop.press('登录')
 }
 
 const findByName = (frame: Frame, name: string) => frame.$(`aria/${name}`)

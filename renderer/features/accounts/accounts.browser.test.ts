@@ -1,18 +1,18 @@
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createAuxiliaryItemCommand } from '../../../main/commands/accountCommands.ts'
+import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
 import { createTestLedger, runCommand } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
-import { type Desk, openDesk } from '../../../test/support/desk.ts'
-import { createDeskUser } from '../../../test/support/deskUser.ts'
+import { createPageUser } from '../../../test/support/pageUser.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 
 const COMPANY = '示例公司（企业）'
 const CHARITY = '示例基金会（民非）'
 
-let desk: Desk
+let application: ApplicationPage
 let page: Page
-let user: ReturnType<typeof createDeskUser>
+let user: ReturnType<typeof createPageUser>
 
 beforeAll(async () => {
   const db = openTestDatabase()
@@ -25,9 +25,9 @@ beforeAll(async () => {
     { ledgerId: companyId, category: 'customer', code: 'K2', name: '第二客户' },
   ]
   for (const item of items) await runCommand(admin, createAuxiliaryItemCommand, item)
-  desk = await openDesk(db, admin.actor!)
-  page = desk.page
-  user = createDeskUser(page)
+  application = await openApplicationPage(db, admin.actor!)
+  page = application.page
+  user = createPageUser(page)
 })
 
 afterAll(() => page?.browser().close())
@@ -83,14 +83,14 @@ test.each([
   async (title, request, edit, own, foreign) => {
     await user.openFeature('账套设置', title)
     await user.see(own)
-    const answerLoad = desk.hold(request)
+    const answerLoad = application.hold(request)
     await user.chooseLedger(CHARITY)
     await user.chooseLedger(COMPANY)
     await user.see(own)
     await user.settle(answerLoad)
     expect(await user.readPage()).toContain(own)
 
-    const answerReload = desk.hold(request)
+    const answerReload = application.hold(request)
     await user.press('button', edit)
     await user.press('button', '保存')
     await page.waitForFunction(() => !document.querySelector('[role="dialog"]'))

@@ -1,24 +1,24 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
 import { createTestLedger } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
-import { type Desk, openDesk } from '../../../test/support/desk.ts'
-import { createDeskUser } from '../../../test/support/deskUser.ts'
+import { createPageUser } from '../../../test/support/pageUser.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 
 const db = openTestDatabase()
-let desk: Desk
-let user: ReturnType<typeof createDeskUser>
+let application: ApplicationPage
+let user: ReturnType<typeof createPageUser>
 
 beforeAll(async () => {
   const admin = createTestContext({ db, isAdmin: true })
   await createTestLedger(admin, { name: '示例基金会', standard: 'npo' })
   await createTestLedger(admin, { name: '示例公司' })
   db.exec('DELETE FROM cash_flow_mappings')
-  desk = await openDesk(db, admin.actor!)
-  user = createDeskUser(desk.page)
+  application = await openApplicationPage(db, admin.actor!)
+  user = createPageUser(application.page)
 })
 
-afterAll(() => desk?.page.browser().close())
+afterAll(() => application?.page.browser().close())
 
 test('a rule is made once, changed and deleted', async () => {
   await user.openFeature('账套设置', '现金流量匹配设置')
@@ -40,10 +40,10 @@ test('a rule is made once, changed and deleted', async () => {
   await user.see('匹配规则修改成功')
   expect(listRules()).toEqual(['1002 6001 inflow'])
 
-  const answerReload = desk.hold('cashFlow:mappings')
+  const answerReload = application.hold('cashFlow:mappings')
   await user.press('button', '编辑')
   await user.press('button', '保存')
-  await desk.page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
+  await application.page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
   await user.chooseLedger('示例基金会（民非）')
   await user.see('当前规则 0 条')
   await user.settle(answerReload)
@@ -66,7 +66,7 @@ async function chooseRule() {
 async function choose(label: string, option: string) {
   await user.press('combobox', label)
   // A long list draws what is searched for.
-  await desk.page.keyboard.type(option.slice(0, 4))
+  await application.page.keyboard.type(option.slice(0, 4))
   await user.press('option', option)
 }
 

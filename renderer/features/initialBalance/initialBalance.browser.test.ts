@@ -1,26 +1,26 @@
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
 import { createTestLedger } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
-import { type Desk, openDesk } from '../../../test/support/desk.ts'
-import { createDeskUser } from '../../../test/support/deskUser.ts'
+import { createPageUser } from '../../../test/support/pageUser.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 
 const COMPANY = '示例公司（企业）'
 const CHARITY = '示例基金会（民非）'
 
 const db = openTestDatabase()
-let desk: Desk
+let application: ApplicationPage
 let page: Page
-let user: ReturnType<typeof createDeskUser>
+let user: ReturnType<typeof createPageUser>
 
 beforeAll(async () => {
   const admin = createTestContext({ db, isAdmin: true })
   await createTestLedger(admin, { name: '示例基金会', standard: 'npo' })
   await createTestLedger(admin, { name: '示例公司' })
-  desk = await openDesk(db, admin.actor!)
-  page = desk.page
-  user = createDeskUser(page)
+  application = await openApplicationPage(db, admin.actor!)
+  page = application.page
+  user = createPageUser(page)
 })
 
 afterAll(() => page?.browser().close())
@@ -63,7 +63,7 @@ test('the cursor waits in its cell, and an amount that is none calls it back', a
 })
 
 test('no late answer brings another ledger’s rows, message or wait', async () => {
-  const answerLoad = desk.hold('initialBalance:list')
+  const answerLoad = application.hold('initialBalance:list')
   await user.press('button', '刷新')
   await user.chooseLedger(CHARITY)
   await user.see('文物资源')
@@ -72,7 +72,7 @@ test('no late answer brings another ledger’s rows, message or wait', async () 
 
   await user.chooseLedger(COMPANY)
   await user.see('存放中央银行款项')
-  const answerSave = desk.hold('initialBalance:save')
+  const answerSave = application.hold('initialBalance:save')
   await user.press('button', '保存')
   await user.chooseLedger(CHARITY)
   await user.see('文物资源')

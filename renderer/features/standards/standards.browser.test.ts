@@ -1,16 +1,16 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { saveCustomTopLevelSubjectTemplate } from '../../../main/services/templates/topLevelTemplate.ts'
+import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
 import { createTestLedger } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
-import { type Desk, openDesk } from '../../../test/support/desk.ts'
-import { createDeskUser } from '../../../test/support/deskUser.ts'
+import { createPageUser } from '../../../test/support/pageUser.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 
 const COMPANY = '示例公司（企业）'
 const CHARITY = '示例基金会（民非）'
 
-let desk: Desk
-let user: ReturnType<typeof createDeskUser>
+let application: ApplicationPage
+let user: ReturnType<typeof createPageUser>
 
 beforeAll(async () => {
   const db = openTestDatabase()
@@ -19,19 +19,19 @@ beforeAll(async () => {
   await createTestLedger(admin, { name: '示例公司' })
   const drugs = { code: '1412', name: '药品', category: 'asset', balanceDirection: 1, enabled: true }
   saveCustomTopLevelSubjectTemplate(db, { standardType: 'enterprise', entries: [drugs] })
-  desk = await openDesk(db, admin.actor!)
-  user = createDeskUser(desk.page)
+  application = await openApplicationPage(db, admin.actor!)
+  user = createPageUser(application.page)
 })
 
-afterAll(() => desk?.page.browser().close())
+afterAll(() => application?.page.browser().close())
 
 test('nothing is saved over a stored template before it has been read', async () => {
-  const answer = desk.hold('settings:subjectTemplate')
+  const answer = application.hold('settings:subjectTemplate')
   await user.openFeature('系统设置', '会计准则设置')
   await user.see('系统科目总数\n156')
   await user.press('button', '模板维护')
   await user.see('模板尚未加载')
-  const enabled = await desk.page.$$eval('[role="dialog"] button:enabled', (buttons) =>
+  const enabled = await application.page.$$eval('[role="dialog"] button:enabled', (buttons) =>
     buttons.map((button) => button.textContent),
   )
   expect(enabled).toEqual(['关闭', '关闭'])
@@ -41,18 +41,18 @@ test('nothing is saved over a stored template before it has been read', async ()
 
 test('the cursor stays in a code that moves its row, and a closed editor keeps the row', async () => {
   await user.press('button', '新增科目')
-  await desk.page.keyboard.type('1412')
-  expect(await desk.page.$eval(':focus', (field) => (field as HTMLInputElement).value)).toBe('1412')
+  await application.page.keyboard.type('1412')
+  expect(await application.page.$eval(':focus', (field) => (field as HTMLInputElement).value)).toBe('1412')
   expect(await user.readPage()).not.toContain('待新增科目')
   await user.pressKeys('Backspace', '9', 'Escape')
-  await desk.page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
+  await application.page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
   await user.press('button', '模板维护')
   await user.see('1419 未命名科目')
   await user.pressKeys('Escape')
 })
 
 test('an application is told of its own ledger, also to somebody who has gone on to another', async () => {
-  const answer = desk.hold('ledger:applyStandardTemplate')
+  const answer = application.hold('ledger:applyStandardTemplate')
   await user.press('button', '应用此模板')
   await user.press('button', '切换')
   await user.chooseLedger(CHARITY)

@@ -1,12 +1,12 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openUiPage } from '../../../../test/support/uiPage.ts'
+import { openHeadlessPage } from '../../../../test/support/headlessPage.ts'
 import type {} from '../../../../test/support/voucherEntryPage.tsx'
 
 let page: Page
 
 beforeAll(async () => {
-  page = await openUiPage('test/support/voucherEntryPage.tsx')
+  page = await openHeadlessPage('test/support/voucherEntryPage.tsx')
   await page.waitForSelector('[aria-label="voucher-row-summary"]')
 })
 

@@ -3,11 +3,11 @@ import type { Page } from 'puppeteer-core'
 import type { CommandActor } from '../../main/commands/types.ts'
 import { registerIpcHandlers } from '../../main/ipc/registerIpcHandlers.ts'
 import type { RequestName } from '../../shared/contracts/ipc.ts'
-import type {} from './deskPage.tsx'
+import type {} from './applicationPageStart.tsx'
+import { openHeadlessPage } from './headlessPage.ts'
 import { createTestIpc } from './ipc.ts'
-import { openUiPage } from './uiPage.ts'
 
-export interface Desk {
+export interface ApplicationPage {
   page: Page
   /** Keeps back the answer to the next such request until the returned function is called. */
   hold(request: RequestName): () => void
@@ -15,19 +15,19 @@ export interface Desk {
 
 /**
  * The whole application of a signed-in user in a headless browser, working on real books. Close it with
- * `desk.page.browser().close()`.
+ * `application.page.browser().close()`.
  */
-export async function openDesk(
+export async function openApplicationPage(
   db: DatabaseSync,
   actor: CommandActor,
   size?: { width: number; height: number },
-): Promise<Desk> {
+): Promise<ApplicationPage> {
   const ipc = createTestIpc(db)
   registerIpcHandlers(ipc)
   const asker = ipc.openWindow(actor)
   const held = new Map<string, Promise<void>>()
 
-  const page = await openUiPage('test/support/deskPage.tsx', size)
+  const page = await openHeadlessPage('test/support/applicationPageStart.tsx', size)
   await page.exposeFunction('askMain', async (request: string, args: unknown[]) => {
     const isReleased = held.get(request)
     held.delete(request)
@@ -37,7 +37,7 @@ export async function openDesk(
   })
   const { id, username, permissions, isAdmin } = actor
   const user = { id, username, realName: username, permissions, isAdmin, isEnabled: true, ledgerIds: [] }
-  await page.evaluate((signedIn) => window.startDesk(signedIn), user)
+  await page.evaluate((signedIn) => window.startPage(signedIn), user)
 
   return {
     page,

@@ -1,8 +1,8 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 import { expect } from 'vitest'
 
-/** Somebody who works with the page of `openDesk`, or with that of a running application. */
-export function createDeskUser(page: Page) {
+/** Somebody who works with the page of `openApplicationPage`, or with that of a running application. */
+export function createPageUser(page: Page) {
   async function press(role: string, name: string) {
     await page.locator(`::-p-aria([role="${role}"][name="${name}"])`).click()
   }

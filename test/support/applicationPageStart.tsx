@@ -3,14 +3,14 @@ import { scriptDesktop } from '../../renderer/state/bridge.fake.ts'
 import { REQUEST_NAMES } from '../../shared/contracts/ipc.ts'
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
 
-/** The page of `openDesk`: the whole application, whose requests are answered outside the browser. */
+/** The page of `openApplicationPage`: the whole application, whose requests are answered outside the browser. */
 scriptDesktop(
   Object.fromEntries(
     REQUEST_NAMES.map((request) => [request, (...args: unknown[]) => window.askMain(request, args)]),
   ),
 )
 
-window.startDesk = async (user) => {
+window.startPage = async (user) => {
   useAuthStore.getState().login(user)
   await import('../../renderer/main.tsx')
 }
@@ -18,6 +18,6 @@ window.startDesk = async (user) => {
 declare global {
   interface Window {
     askMain: (request: string, args: unknown[]) => Promise<unknown>
-    startDesk: (user: UserOutput) => Promise<void>
+    startPage: (user: UserOutput) => Promise<void>
   }
 }

@@ -1,10 +1,10 @@
 import { useState } from 'react'
-import { scriptDesktop } from '../state/bridge.fake.ts'
-import { useUnsaved } from '../state/editNotices.ts'
-import type { TabDescriptor } from '../state/tabs.ts'
-import { useUIStore } from '../state/uiStore.ts'
-import { Button, DialogPanel, Field, Page, Root, TextInput } from '../ui/index.ts'
-import { componentMap } from './componentMap.tsx'
+import { componentMap } from '../../renderer/frame/componentMap.tsx'
+import { scriptDesktop } from '../../renderer/state/bridge.fake.ts'
+import { useUnsaved } from '../../renderer/state/editNotices.ts'
+import type { TabDescriptor } from '../../renderer/state/tabs.ts'
+import { useUIStore } from '../../renderer/state/uiStore.ts'
+import { Button, DialogPanel, Field, Page, Root, TextInput } from '../../renderer/ui/index.ts'
 
 /** The frame with a scripted main process and two small pages, for `frame.browser.test.ts`. */
 const desktop = scriptDesktop({
@@ -60,7 +60,7 @@ componentMap.VoucherEntry = TrialPage
 componentMap.VoucherList = TrialPage
 const trial = { desktop, entered, open: (tab: TabDescriptor) => useUIStore.getState().openTab(tab) }
 Object.assign(window, { trial })
-await import('../main.tsx')
+await import('../../renderer/main.tsx')
 
 declare global {
   interface Window {

@@ -11,7 +11,7 @@ import { findBrowser } from '../../platform/chromium/findBrowser.ts'
 const ORIGIN = 'https://app.invalid/'
 
 /** Builds a page of the UI from its first script and opens it in a headless browser. Close it with `page.browser().close()`. */
-export async function openUiPage(script: string, { width = 1280, height = 800 } = {}): Promise<Page> {
+export async function openHeadlessPage(script: string, { width = 1280, height = 800 } = {}): Promise<Page> {
   const files = await buildPage(script)
   const browser = await launchBrowser()
   const page = await browser.newPage()
