@@ -7,10 +7,10 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { mainBridgeScript } from '../../bridge/mainBridge.ts'
 import { printPreviewBridgeScript } from '../../bridge/printPreviewBridge.ts'
 import { PRINT_PREVIEW_REQUESTS } from '../../shared/contracts/ipc.ts'
+import { drivePage } from '../../test/support/pageDriver.ts'
 import { pageFileUrl } from '../pageFileUrl.ts'
 import type { AppWindow, BridgeKind } from '../windows.ts'
 import { type ChromiumPlatform, createChromiumPlatform } from './chromiumPlatform.ts'
-import { drivePage } from './pageDriver.ts'
 
 /** A loaded machine takes its time. */
 const waitFor = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000 })

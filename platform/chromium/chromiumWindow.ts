@@ -13,7 +13,7 @@ import type {
 import type { Session } from './browser/browserPipe.ts'
 import type { RunningBrowser } from './browser/browserProcess.ts'
 import type { SaidByPage } from './chromiumMessages.ts'
-import type { OpenedPage } from './internal.ts'
+import type { OpenedPage } from './engine.ts'
 import { watchForHang } from './page/hangWatch.ts'
 import { answerLeaveQuestions } from './page/leaveQuestions.ts'
 import { describePage, PAGE_GONE_ADDRESS, type PageDocument, type Refusal } from './page/pageDocuments.ts'

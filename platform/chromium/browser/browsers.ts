@@ -1,5 +1,5 @@
 import type { WindowPage } from '../chromiumWindow.ts'
-import type { PageRequest } from '../internal.ts'
+import type { PageRequest } from '../engine.ts'
 import { type BrowserExit, type RunningBrowser, startBrowser } from './browserProcess.ts'
 
 /** "screen" opens real windows; "hidden" lays pages out without one and needs no display. */

@@ -1,4 +1,4 @@
-import type { PageRequest } from '../internal.ts'
+import type { PageRequest } from '../engine.ts'
 import type { Session } from './browserPipe.ts'
 
 interface Place {

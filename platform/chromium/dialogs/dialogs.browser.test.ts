@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Frame, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { drivePage } from '../../../test/support/pageDriver.ts'
 import type { AppWindow } from '../../windows.ts'
 import { type ChromiumPlatform, createChromiumPlatform } from '../chromiumPlatform.ts'
-import { drivePage } from '../pageDriver.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'dialogs-test-'))
 const documents = join(folder, '文档')

@@ -1,7 +1,7 @@
 import type { Application } from '../../application.ts'
 import type { Dialogs, MessageBoxOptions } from '../../dialogs.ts'
 import type { AppWindow } from '../../windows.ts'
-import type { Engine, Panel } from '../internal.ts'
+import type { Engine, Panel } from '../engine.ts'
 import { buildDialogHtml, type DialogJob } from './dialogHtml.ts'
 import { createFileChooser, type FileChooserOptions } from './fileChooser.ts'
 import type { FileQuestion, FileReply } from './fileQuestions.ts'

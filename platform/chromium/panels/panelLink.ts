@@ -1,5 +1,5 @@
 import type { WindowPage } from '../chromiumWindow.ts'
-import type { Panel, PanelOptions } from '../internal.ts'
+import type { Panel, PanelOptions } from '../engine.ts'
 import { LONGEST_PLAIN_TEXT, packText, unpackText } from '../page/packedText.ts'
 
 /**

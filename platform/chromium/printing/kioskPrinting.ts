@@ -1,6 +1,6 @@
 import type { PrintAnswer, PrintOptions } from '../../windows.ts'
 import type { Session } from '../browser/browserPipe.ts'
-import type { Engine } from '../internal.ts'
+import type { Engine } from '../engine.ts'
 import { whenJobArrives } from './printQueue.ts'
 import { printRules } from './printRules.ts'
 

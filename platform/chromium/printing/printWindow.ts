@@ -1,5 +1,5 @@
 import type { AppWindow, PrintAnswer, PrintOptions } from '../../windows.ts'
-import type { Engine } from '../internal.ts'
+import type { Engine } from '../engine.ts'
 import { printWithDialog } from './dialogPrinting.ts'
 import { printInOwnBrowser } from './kioskPrinting.ts'
 import { readPrintQueue } from './printQueue.ts'

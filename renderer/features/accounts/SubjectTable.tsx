@@ -1,9 +1,10 @@
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { type KeyboardEvent, type MouseEvent, useMemo, useState } from 'react'
 import { getSubjectCategoryLabel } from '../../../shared/accountingStandards.ts'
+import type { SubjectTreeRow } from '../../state/subjectTreeRows.ts'
 import { type Column, DataTable } from '../../ui/index.ts'
 import { getBalanceDirectionLabel } from './subjectTexts.ts'
-import { listVisibleRows, type TreeRow } from './subjectTree.ts'
+import { listVisibleRows } from './subjectTree.ts'
 import type { SubjectChart } from './useSubjectChart.ts'
 
 export interface SubjectTableProps {
@@ -41,7 +42,7 @@ export function SubjectTable({
   )
   const cursor = categoryAtCursor ?? selectedSubjectId
 
-  function moveTo({ row, code }: TreeRow) {
+  function moveTo({ row, code }: SubjectTreeRow) {
     setCategoryAtCursor(row ? null : code)
     if (row) onSelect(row.id)
   }
@@ -79,7 +80,7 @@ function buildColumns(
   { tree, standard }: SubjectChart,
   expandedCodes: ReadonlySet<string>,
   onToggle: (code: string) => void,
-): Column<TreeRow>[] {
+): Column<SubjectTreeRow>[] {
   return [
     {
       key: 'code',

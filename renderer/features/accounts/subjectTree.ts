@@ -1,27 +1,10 @@
-import {
-  getSubjectCategoryLabel,
-  getSubjectCategoryNodeCode,
-  getSubjectCategoryOrder,
-  type StandardType,
-} from '../../../shared/accountingStandards.ts'
+import { getSubjectCategoryNodeCode, type StandardType } from '../../../shared/accountingStandards.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
-
-/** A line of the chart: a category, or a subject below it. */
-export interface TreeRow {
-  kind: 'category' | 'subject'
-  id: string | number
-  code: string
-  name: string
-  /** The code of the line above it; null for a category. */
-  logicalParent: string | null
-  /** 0 for a category. */
-  logicalLevel: number
-  row?: SubjectRow
-}
+import { listSubjectTreeRows, type SubjectTreeRow } from '../../state/subjectTreeRows.ts'
 
 export interface SubjectTree {
-  categories: TreeRow[]
-  childrenByCode: ReadonlyMap<string | null, TreeRow[]>
+  categories: SubjectTreeRow[]
+  childrenByCode: ReadonlyMap<string | null, SubjectTreeRow[]>
 }
 
 /** Each category of the standard that has subjects, and these below the parents that they name. */
@@ -29,40 +12,21 @@ export function buildSubjectTree(
   subjects: readonly SubjectRow[],
   standard: StandardType | undefined,
 ): SubjectTree {
-  const subjectsByCategory = Map.groupBy(subjects, ({ category }) => category)
-  const categories: TreeRow[] = []
-  const subjectRows: TreeRow[] = []
-  for (const category of getSubjectCategoryOrder(standard)) {
-    const ofCategory = subjectsByCategory.get(category)
-    if (!ofCategory) continue
-    const code = getSubjectCategoryNodeCode(category)
-    const name = getSubjectCategoryLabel(standard ?? '', category)
-    categories.push({ kind: 'category', id: code, code, name, logicalParent: null, logicalLevel: 0 })
-    subjectRows.push(...ofCategory.map((subject) => toTreeRow(subject, code)))
-  }
-  return { categories, childrenByCode: Map.groupBy(subjectRows, ({ logicalParent }) => logicalParent) }
-}
-
-function toTreeRow(subject: SubjectRow, categoryCode: string): TreeRow {
-  const { id, code, name, parent_code, level } = subject
-  return {
-    kind: 'subject',
-    id,
-    code,
-    name,
-    logicalParent: parent_code || categoryCode,
-    logicalLevel: level,
-    row: subject,
-  }
+  const rows = listSubjectTreeRows(subjects, standard, ({ parent_code, level }) => ({
+    parentCode: parent_code,
+    level,
+  }))
+  const childrenByCode = Map.groupBy(rows, ({ logicalParent }) => logicalParent)
+  return { categories: childrenByCode.get(null) ?? [], childrenByCode }
 }
 
 /** The lines in sight: the categories, and below each open line those that name it as their parent. */
 export function listVisibleRows(
   { categories, childrenByCode }: SubjectTree,
   expandedCodes: ReadonlySet<string>,
-): TreeRow[] {
-  const visible: TreeRow[] = []
-  const show = (row: TreeRow) => {
+): SubjectTreeRow[] {
+  const visible: SubjectTreeRow[] = []
+  const show = (row: SubjectTreeRow) => {
     visible.push(row)
     if (expandedCodes.has(row.code)) childrenByCode.get(row.code)?.forEach(show)
   }

@@ -2,10 +2,10 @@ import { useVirtualizer } from '@tanstack/react-virtual'
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
+import type { SubjectTreeRow } from '../../../../state/subjectTreeRows.ts'
 import { Button, classes, DialogPanel, EmptyState, Root, TextInput } from '../../../../ui/index.ts'
 import type { VoucherEntryController } from '../useVoucherEntryController.ts'
 import { SubjectIndent } from './SubjectIndent.tsx'
-import type { SubjectTreeRow } from './subjectChart.ts'
 
 type DialogProps = Pick<
   VoucherEntryController,

@@ -1,10 +1,6 @@
-import {
-  getSubjectCategoryLabel,
-  getSubjectCategoryNodeCode,
-  getSubjectCategoryOrder,
-  type StandardType,
-} from '../../../../../shared/accountingStandards.ts'
+import type { StandardType } from '../../../../../shared/accountingStandards.ts'
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
+import { listSubjectTreeRows, type SubjectTreeRow } from '../../../../state/subjectTreeRows.ts'
 
 /** How the subjects of a ledger stand below each other, read from their codes rather than their stored levels. */
 export interface SubjectHierarchy {
@@ -14,18 +10,6 @@ export interface SubjectHierarchy {
   logicalLevelByCode: ReadonlyMap<string, number>
   /** A subject that is not among them takes postings. */
   hasChildrenCodes: ReadonlySet<string>
-}
-
-export interface SubjectTreeRow {
-  kind: 'category' | 'subject'
-  id: string | number
-  code: string
-  name: string
-  /** The code of the row above it; null for a category. */
-  logicalParent: string | null
-  /** 0 for a category. */
-  logicalLevel: number
-  row?: SubjectRow
 }
 
 /** A ledger's subjects with all that typing and choosing needs of them, worked out once for each list. */
@@ -129,32 +113,10 @@ export function buildSubjectTreeRows(
   { logicalParentByCode, logicalLevelByCode }: SubjectHierarchy,
   standard: StandardType | undefined,
 ): SubjectTreeRow[] {
-  const subjectsByCategory = Map.groupBy(subjects, ({ category }) => category)
-  return getSubjectCategoryOrder(standard).flatMap((category): SubjectTreeRow[] => {
-    const ofCategory = subjectsByCategory.get(category)
-    if (!ofCategory) return []
-    const nodeCode = getSubjectCategoryNodeCode(category)
-    const heading: SubjectTreeRow = {
-      kind: 'category',
-      id: nodeCode,
-      code: nodeCode,
-      name: getSubjectCategoryLabel(standard ?? '', category),
-      logicalParent: null,
-      logicalLevel: 0,
-    }
-    const rows = ofCategory.map(
-      (row): SubjectTreeRow => ({
-        kind: 'subject',
-        id: row.id,
-        code: row.code,
-        name: row.name,
-        logicalParent: logicalParentByCode.get(row.code) ?? nodeCode,
-        logicalLevel: logicalLevelByCode.get(row.code) ?? 1,
-        row,
-      }),
-    )
-    return [heading, ...rows]
-  })
+  return listSubjectTreeRows(subjects, standard, ({ code }) => ({
+    parentCode: logicalParentByCode.get(code),
+    level: logicalLevelByCode.get(code) ?? 1,
+  }))
 }
 
 /** Short codes first, then as text: the order in which equally good matches stand. */

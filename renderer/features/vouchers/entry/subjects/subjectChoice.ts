@@ -1,7 +1,8 @@
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
+import type { SubjectTreeRow } from '../../../../state/subjectTreeRows.ts'
 import type { EntryState } from '../entryState.ts'
 import { changeRow, DEBIT_COLUMN, moveOn, SUBJECT_COLUMN } from '../grid/rowEditing.ts'
-import { describeSubject, type SubjectChart, type SubjectTreeRow } from './subjectChart.ts'
+import { describeSubject, type SubjectChart } from './subjectChart.ts'
 import { filterLeafVoucherSubjectsByKeyword } from './subjectSearch.ts'
 
 type Changes = Partial<EntryState>

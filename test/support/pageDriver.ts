@@ -1,10 +1,10 @@
 import puppeteer, { type Page } from 'puppeteer-core'
-import type { AppWindow } from '../windows.ts'
-import type { Engine } from './internal.ts'
+import type { Engine } from '../../platform/chromium/engine.ts'
+import type { AppWindow } from '../../platform/windows.ts'
 
 /**
- * For tests: sits before the page of a window as its user does, with clicks, keys and `page.on('dialog', …)` for the
- * page's own questions. Close attempts are the window's affair and none of the driver's.
+ * Sits before the page of a window as its user does, with clicks, keys and `page.on('dialog', …)` for the page's own
+ * questions. Close attempts are the window's affair and none of the driver's.
  */
 export async function drivePage(engine: Engine, window: AppWindow): Promise<Page> {
   const transport = await engine.shareBrowserOf(window)
