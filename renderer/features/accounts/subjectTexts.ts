@@ -5,14 +5,11 @@ import {
 } from '../../../shared/accountingStandards.ts'
 import { getAuxiliaryLabel } from '../../../shared/auxiliaryCategories.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
+import { describeCoded } from '../../state/describeCoded.ts'
 import type { SelectOption } from '../../ui/index.ts'
 
 export function getBalanceDirectionLabel(direction: number): string {
   return direction === 1 ? '借方' : '贷方'
-}
-
-export function describeSubject({ code, name }: { code: string; name: string }): string {
-  return `${code} ${name}`
 }
 
 /** The subject above another, as both dialogs show it. */
@@ -22,7 +19,7 @@ export function describeParent(
 ): string {
   if (!parentCode) return '无'
   const parent = subjectByCode.get(parentCode)
-  return parent ? describeSubject(parent) : parentCode
+  return parent ? describeCoded(parent) : parentCode
 }
 
 /** What a subject is broken down by, one chip each. Its custom items stand for the category "自定义". */
@@ -48,10 +45,7 @@ export function listParentOptions(
       label: getSubjectCategoryLabel(standard ?? '', category),
       isHeading: true,
     }
-    return [
-      heading,
-      ...ofCategory.map((subject) => ({ value: subject.code, label: describeSubject(subject) })),
-    ]
+    return [heading, ...ofCategory.map((subject) => ({ value: subject.code, label: describeCoded(subject) }))]
   })
   return [{ value: '', label: '请选择上级科目' }, ...groups]
 }

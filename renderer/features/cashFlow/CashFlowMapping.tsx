@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { CashFlowMappingRow } from '../../../shared/contracts/requests/cashFlow.ts'
 import { bridge } from '../../state/bridge.ts'
+import { describeCoded } from '../../state/describeCoded.ts'
 import { useUnsaved } from '../../state/editNotices.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
@@ -19,7 +20,7 @@ import {
 import { MappingDialog } from './MappingDialog.tsx'
 import { type CashFlowMappingForm, EMPTY_FORM, isComplete, isSameForm, toForm } from './mappingForm.ts'
 import { NO_ROWS, readMappings, sendMapping } from './mappingRequests.ts'
-import { describeCoded, getDirectionLabel } from './mappingTexts.ts'
+import { getDirectionLabel } from './mappingTexts.ts'
 
 interface Editing {
   isOpen: boolean
@@ -140,15 +141,20 @@ function textColumn(
 }
 
 const COLUMNS: Column<CashFlowMappingRow>[] = [
-  textColumn('subject', '现金流科目', (rule) => describeCoded(rule.subject_code, rule.subject_name), 140),
+  textColumn(
+    'subject',
+    '现金流科目',
+    (rule) => describeCoded({ code: rule.subject_code, name: rule.subject_name }),
+    140,
+  ),
   textColumn(
     'counterpart',
     '对方科目',
-    (rule) => describeCoded(rule.counterpart_subject_code, rule.counterpart_subject_name),
+    (rule) => describeCoded({ code: rule.counterpart_subject_code, name: rule.counterpart_subject_name }),
     168,
   ),
   textColumn('direction', '方向', (rule) => getDirectionLabel(rule.entry_direction), 132),
   textColumn('item', '现金流量项目', (rule) =>
-    describeCoded(rule.cash_flow_item_code, rule.cash_flow_item_name),
+    describeCoded({ code: rule.cash_flow_item_code, name: rule.cash_flow_item_name }),
   ),
 ]

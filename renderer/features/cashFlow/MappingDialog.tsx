@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { describeCoded } from '../../state/describeCoded.ts'
 import {
   Button,
   DialogPanel,
@@ -11,7 +12,7 @@ import {
 } from '../../ui/index.ts'
 import type { CashFlowMappingForm } from './mappingForm.ts'
 import type { MappingRows } from './mappingRequests.ts'
-import { DIRECTION_OPTIONS, describeCoded } from './mappingTexts.ts'
+import { DIRECTION_OPTIONS } from './mappingTexts.ts'
 
 export interface MappingDialogProps {
   open: boolean
@@ -49,7 +50,7 @@ export function MappingDialog({
   const itemOptions = useMemo(
     () => [
       { value: 0, label: '请选择现金流量项目' },
-      ...items.map(({ id, code, name }) => ({ value: id, label: describeCoded(code, name) })),
+      ...items.map((item) => ({ value: item.id, label: describeCoded(item) })),
     ],
     [items],
   )
@@ -115,6 +116,6 @@ function listChoices(
 ): SelectOption<string>[] {
   return [
     { value: '', label: none },
-    ...subjects.map(({ code, name }) => ({ value: code, label: describeCoded(code, name) })),
+    ...subjects.map((subject) => ({ value: subject.code, label: describeCoded(subject) })),
   ]
 }

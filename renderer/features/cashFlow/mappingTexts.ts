@@ -8,8 +8,3 @@ export const DIRECTION_OPTIONS: { value: CashFlowDirection; label: string }[] = 
 export function getDirectionLabel(direction: CashFlowDirection): string {
   return DIRECTION_OPTIONS[direction === 'inflow' ? 0 : 1]!.label
 }
-
-/** A subject or an item: "1002 银行存款". Of a deleted subject only the code is left. */
-export function describeCoded(code: string, name: string | null): string {
-  return name ? `${code} ${name}` : code
-}

@@ -1,5 +1,6 @@
 import type { VoucherEntryRow, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
+import { describeCoded } from '../../../state/describeCoded.ts'
 import { type EntryState, NOTHING_OPEN } from './entryState.ts'
 import {
   buildDraftSignature,
@@ -9,7 +10,7 @@ import {
   type VoucherEntryGridRow,
 } from './grid/gridRow.ts'
 import { FIRST_CELL } from './grid/rowEditing.ts'
-import { describeSubject, type SubjectChart } from './subjects/subjectChart.ts'
+import type { SubjectChart } from './subjects/subjectChart.ts'
 import { getDefaultVoucherDateForNewVoucher, isDateWithinRange } from './voucherDate.ts'
 
 type Changes = Partial<EntryState>
@@ -95,7 +96,7 @@ function toGridRow(entry: VoucherEntryRow, { subjectByCode }: SubjectChart): Vou
   return {
     ...createEmptyRow(),
     summary: entry.summary ?? '',
-    subjectInput: describeSubject({ code: entry.subject_code, name }),
+    subjectInput: describeCoded({ code: entry.subject_code, name }),
     subjectCode: entry.subject_code,
     subjectName: name,
     debit: entry.debit_amount > 0 ? toAmountText(entry.debit_amount) : '',

@@ -1,6 +1,6 @@
 import type { CashFlowItemRow } from '../../../../../shared/contracts/requests/cashFlow.ts'
+import { describeCoded } from '../../../../state/describeCoded.ts'
 import { Button, Checkbox, DialogPanel, MessageLine, Root, Select } from '../../../../ui/index.ts'
-import { describeSubject } from '../subjects/subjectChart.ts'
 import type { VoucherEntryController } from '../useVoucherEntryController.ts'
 import type { CashFlowCandidate, CashFlowChoice } from './cashFlowAllocation.ts'
 
@@ -96,7 +96,7 @@ function CandidateLine({ candidate, choice, items, isEditable, onTick, onChoose 
   const { row, index } = candidate
   const options = [
     { value: '', label: '选择现金流量项目' },
-    ...items.map((item) => ({ value: String(item.id), label: describeSubject(item) })),
+    ...items.map((item) => ({ value: String(item.id), label: describeCoded(item) })),
   ]
   return (
     <div style={LINE} className="min-h-11 border-b border-line last:border-b-0 *:px-2.5">
@@ -110,7 +110,7 @@ function CandidateLine({ candidate, choice, items, isEditable, onTick, onChoose 
       </span>
       <span className="text-center">{index + 1}</span>
       <span className="truncate">{row.summary || '-'}</span>
-      <span className="truncate">{describeSubject({ code: row.subjectCode, name: row.subjectName })}</span>
+      <span className="truncate">{describeCoded({ code: row.subjectCode, name: row.subjectName })}</span>
       <span className="text-right whitespace-pre">
         {row.debit ? '借' : '贷'}
         <span className="inline-block w-[2ch]" />

@@ -1,5 +1,6 @@
 import type { StandardType } from '../../../../../shared/accountingStandards.ts'
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
+import { describeCoded } from '../../../../state/describeCoded.ts'
 import { listSubjectTreeRows, type SubjectTreeRow } from '../../../../state/subjectTreeRows.ts'
 
 /** How the subjects of a ledger stand below each other, read from their codes rather than their stored levels. */
@@ -96,15 +97,10 @@ export function buildVoucherSubjectPath(
   const segments: string[] = []
   let subject = subjectByCode.get(code)
   while (subject) {
-    segments.unshift(describeSubject(subject))
+    segments.unshift(describeCoded(subject))
     subject = subjectByCode.get(logicalParentByCode.get(subject.code) ?? '')
   }
   return segments.join(' > ')
-}
-
-/** How a subject reads in a cell of the grid. */
-export function describeSubject({ code, name }: { code: string; name: string }): string {
-  return `${code} ${name}`.trim()
 }
 
 /** Each category of the standard that has subjects, followed by these. */

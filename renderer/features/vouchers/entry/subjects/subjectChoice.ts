@@ -1,8 +1,9 @@
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
+import { describeCoded } from '../../../../state/describeCoded.ts'
 import type { SubjectTreeRow } from '../../../../state/subjectTreeRows.ts'
 import type { EntryState } from '../entryState.ts'
 import { changeRow, DEBIT_COLUMN, moveOn, SUBJECT_COLUMN } from '../grid/rowEditing.ts'
-import { describeSubject, type SubjectChart } from './subjectChart.ts'
+import type { SubjectChart } from './subjectChart.ts'
 import { filterLeafVoucherSubjectsByKeyword } from './subjectSearch.ts'
 
 type Changes = Partial<EntryState>
@@ -41,7 +42,7 @@ export function chooseSubject(
   const isCashFlow = subject.is_cash_flow === 1
   return {
     rows: changeRow(state.rows, rowIndex, {
-      subjectInput: describeSubject(subject),
+      subjectInput: describeCoded(subject),
       subjectCode: subject.code,
       subjectName: subject.name,
       isCashFlow,
