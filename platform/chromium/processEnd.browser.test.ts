@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { startSecondProcess } from '../../test/support/secondProcess.ts'
+import { type SecondProcess, startSecondProcess } from '../../test/support/secondProcess.ts'
 
 const OPEN_WINDOW = `
   import { createChromiumPlatform } from './platform/chromium/chromiumPlatform.ts'
@@ -42,6 +42,12 @@ function isRunning(pid: number): boolean {
   }
 }
 
+async function killWithBrowser(main: SecondProcess, temp: string): Promise<void> {
+  const browser = findBrowserPid(temp)
+  await main.kill()
+  await vi.waitFor(() => expect(isRunning(browser)).toBe(false), 15_000)
+}
+
 test('closing the last window ends the browser and the process, and leaves no file', async () => {
   const temp = createTemp()
   const main = startSecondProcess(`${OPEN_WINDOW}; setTimeout(() => window.close(), 200)`, { TMPDIR: temp })
@@ -56,12 +62,13 @@ test('a killed process takes its browser along, and the next start clears up aft
   const temp = createTemp()
   const killed = startSecondProcess(OPEN_WINDOW, { TMPDIR: temp })
   await killed.ready
-  const browser = findBrowserPid(temp)
-  await killed.kill()
-  await vi.waitFor(() => expect(isRunning(browser)).toBe(false), 15_000)
+  await killWithBrowser(killed, temp)
   const [left] = readdirSync(temp)
-  await startSecondProcess(OPEN_WINDOW, { TMPDIR: temp }).ready
+  const next = startSecondProcess(OPEN_WINDOW, { TMPDIR: temp })
+  await next.ready
   await vi.waitFor(() => expect(readdirSync(temp)).toEqual([expect.not.stringMatching(left!)]), 15_000)
+  // A browser that still writes would bring the folder back.
+  await killWithBrowser(next, temp)
 })
 
 test('a killed browser is told, ends the process instead of leaving it waiting, and leaves no file', async () => {
