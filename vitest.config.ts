@@ -22,8 +22,9 @@ export default defineConfig({
           include: ['**/*.browser.test.ts'],
           exclude: ['node_modules', 'build'],
           fileParallelism: false,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          // A journey of ten seconds takes a minute beside other work.
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
         },
       },
     ],
