@@ -52,7 +52,11 @@ function Tab({ tab, isActive, clickedTabId }: TabProps) {
   const setActiveTab = useUIStore((state) => state.setActiveTab)
 
   useEffect(() => {
-    if (isActive) element.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    if (!isActive) return
+    const show = () => element.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    show()
+    window.addEventListener('resize', show)
+    return () => window.removeEventListener('resize', show)
   }, [isActive])
 
   function press(event: KeyboardEvent) {
