@@ -34,6 +34,10 @@ export function AccountingStandard() {
     setMessage({ tone: 'good', text }),
   )
 
+  // What was said of one ledger is not true of the next.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => setMessage(null), [ledger?.id])
+
   // The page stands before its data are asked for.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useEffect(() => {
