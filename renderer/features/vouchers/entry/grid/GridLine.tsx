@@ -6,7 +6,7 @@ import type { EntryActions } from '../entryActions.ts'
 import { SubjectMatches } from '../subjects/SubjectMatches.tsx'
 import type { SubjectHierarchy } from '../subjects/subjectChart.ts'
 import type { VoucherEntryGridRow } from './gridRow.ts'
-import { CREDIT_COLUMN, DEBIT_COLUMN, SUBJECT_COLUMN, SUMMARY_COLUMN } from './rowEditing.ts'
+import { type AmountSide, CREDIT_COLUMN, DEBIT_COLUMN, SUBJECT_COLUMN, SUMMARY_COLUMN } from './rowEditing.ts'
 
 export type CashFlowHint = 'allocated' | 'pending' | null
 
@@ -43,6 +43,16 @@ export const GridLine = memo(function GridLine({
     onKeyDown: (event: React.KeyboardEvent) => actions.handleKeyDown(event, index, column),
   })
   const subjectCell = cell(SUBJECT_COLUMN)
+  const amountField = (side: AmountSide) => (
+    <CellField
+      {...cell(side === 'debit' ? DEBIT_COLUMN : CREDIT_COLUMN)}
+      aria-label={`voucher-row-${side}`}
+      inputMode="decimal"
+      value={row[side]}
+      onChange={(event) => actions.updateAmount(index, side, event.target.value)}
+      className="text-right"
+    />
+  )
 
   function enterSubject() {
     subjectCell.onFocus()
@@ -110,25 +120,9 @@ export const GridLine = memo(function GridLine({
           />
         )}
       </div>
-      <div className="col-span-2">
-        <CellField
-          {...cell(DEBIT_COLUMN)}
-          aria-label="voucher-row-debit"
-          inputMode="decimal"
-          value={row.debit}
-          onChange={(event) => actions.updateAmount(index, 'debit', event.target.value)}
-          className="text-right"
-        />
-      </div>
+      <div className="col-span-2">{amountField('debit')}</div>
       <div className="relative col-span-2">
-        <CellField
-          {...cell(CREDIT_COLUMN)}
-          aria-label="voucher-row-credit"
-          inputMode="decimal"
-          value={row.credit}
-          onChange={(event) => actions.updateAmount(index, 'credit', event.target.value)}
-          className="text-right"
-        />
+        {amountField('credit')}
         {cashFlowHint && (
           <span
             className={classes(
