@@ -1,12 +1,9 @@
-import {
-  getSubjectCategoryLabel,
-  getSubjectCategoryNodeCode,
-  getSubjectCategoryOrder,
-} from '../../../shared/accountingStandards.ts'
+import type { StandardType } from '../../../shared/accountingStandards.ts'
 import { getAuxiliaryLabel } from '../../../shared/auxiliaryCategories.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
 import { describeCoded } from '../../state/describeCoded.ts'
 import type { SelectOption } from '../../ui/index.ts'
+import { listChartRows } from './subjectTree.ts'
 
 export function getBalanceDirectionLabel(direction: number): string {
   return direction === 1 ? '借方' : '贷方'
@@ -34,18 +31,12 @@ export function getAuxiliaryDisplayItems(subject: SubjectRow): { key: string; la
 /** Every subject can have others below it. They stand under the headings of their categories. */
 export function listParentOptions(
   subjects: readonly SubjectRow[],
-  standard: string | undefined,
+  standard: StandardType | undefined,
 ): SelectOption<string>[] {
-  const subjectsByCategory = Map.groupBy(subjects, ({ category }) => category)
-  const groups = getSubjectCategoryOrder(standard).flatMap((category) => {
-    const ofCategory = subjectsByCategory.get(category)
-    if (!ofCategory) return []
-    const heading = {
-      value: getSubjectCategoryNodeCode(category),
-      label: getSubjectCategoryLabel(standard ?? '', category),
-      isHeading: true,
-    }
-    return [heading, ...ofCategory.map((subject) => ({ value: subject.code, label: describeCoded(subject) }))]
-  })
-  return [{ value: '', label: '请选择上级科目' }, ...groups]
+  const options = listChartRows(subjects, standard).map(({ kind, code, name }) =>
+    kind === 'category'
+      ? { value: code, label: name, isHeading: true }
+      : { value: code, label: describeCoded({ code, name }) },
+  )
+  return [{ value: '', label: '请选择上级科目' }, ...options]
 }

@@ -7,16 +7,22 @@ export interface SubjectTree {
   childrenByCode: ReadonlyMap<string | null, SubjectTreeRow[]>
 }
 
-/** Each category of the standard that has subjects, and these below the parents that they name. */
+/** Each category of the standard that has subjects, followed by these, each with the parent that it names. */
+export function listChartRows(
+  subjects: readonly SubjectRow[],
+  standard: StandardType | undefined,
+): SubjectTreeRow[] {
+  return listSubjectTreeRows(subjects, standard, ({ parent_code, level }) => ({
+    parentCode: parent_code,
+    level,
+  }))
+}
+
 export function buildSubjectTree(
   subjects: readonly SubjectRow[],
   standard: StandardType | undefined,
 ): SubjectTree {
-  const rows = listSubjectTreeRows(subjects, standard, ({ parent_code, level }) => ({
-    parentCode: parent_code,
-    level,
-  }))
-  const childrenByCode = Map.groupBy(rows, ({ logicalParent }) => logicalParent)
+  const childrenByCode = Map.groupBy(listChartRows(subjects, standard), ({ logicalParent }) => logicalParent)
   return { categories: childrenByCode.get(null) ?? [], childrenByCode }
 }
 
