@@ -3,13 +3,11 @@ import { ArrowRight, DoorOpen, FilePen, OctagonAlert } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { CloseAction } from '../../shared/contracts/windowClose.ts'
 import { bridge } from '../state/bridge.ts'
-import { type EditNotice, type EditRegistration, useEdits } from '../state/editNotices.ts'
+import { type ListedEdit, listEdits, useEdits } from '../state/editNotices.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { Button, classes, Shade } from '../ui/index.ts'
 import { type CloseForm, describeClose, describePlace } from './closeForm.ts'
 import { focusEdit } from './focusEdit.ts'
-
-type ListedEdit = EditNotice & { tabId: string | null }
 
 const CONFIRMATION_ID = 'close-confirmation'
 const ICONS: Record<CloseForm['kind'], typeof DoorOpen> = {
@@ -49,7 +47,7 @@ export function CloseConfirmation() {
 
   function finish(action: CloseAction) {
     if (request === null) return
-    if (action === 'confirm' && listEdits(useEdits.getState()).some((edit) => edit.saving)) return
+    if (action === 'confirm' && listEdits().some((edit) => edit.saving)) return
     bridge.closeGuard?.reply(request, action)
     setRequest(null)
     setDiscarding(false)
@@ -162,8 +160,4 @@ function EditList({ edits, onVisit }: { edits: ListedEdit[]; onVisit: (edit: Lis
       })}
     </ul>
   )
-}
-
-function listEdits(registrations: Record<string, EditRegistration>): ListedEdit[] {
-  return Object.values(registrations).flatMap(({ tabId, items }) => items.map((item) => ({ ...item, tabId })))
 }

@@ -1,13 +1,13 @@
-import { useEdits } from '../state/editNotices.ts'
+import { listEdits } from '../state/editNotices.ts'
 import type { TabDescriptor } from '../state/tabs.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { askQuestion } from '../ui/index.ts'
 
 /** Closes a tab. Its page goes with all that was typed there, so unsaved edits are asked about first. */
 export async function leaveTab({ id, title }: TabDescriptor): Promise<void> {
-  const labels = Object.values(useEdits.getState())
+  const labels = listEdits()
     .filter(({ tabId }) => tabId === id)
-    .flatMap(({ items }) => items.map(({ label }) => label))
+    .map(({ label }) => label)
   const question = `“${title}”中还有未保存的内容，关闭标签将丢失：\n${labels.join('\n')}`
   if (labels.length > 0 && !(await askQuestion(question, { danger: true, confirmText: '放弃修改并关闭' })))
     return

@@ -1,13 +1,13 @@
 import { useAuthStore } from '../state/authStore.ts'
 import { bridge } from '../state/bridge.ts'
-import { useEdits } from '../state/editNotices.ts'
+import { listEdits } from '../state/editNotices.ts'
 import { useLedgerStore } from '../state/ledgerStore.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { askQuestion } from '../ui/index.ts'
 
 /** Signs out, whatever the main process answers. Unsaved edits go with the tabs, so it asks before. */
 export async function signOut(): Promise<void> {
-  const count = Object.values(useEdits.getState()).flatMap(({ items }) => items).length
+  const count = listEdits().length
   const question = `还有 ${count} 项内容未保存，退出登录将丢失这些修改。`
   if (count > 0 && !(await askQuestion(question, { danger: true, confirmText: '放弃修改并退出' }))) return
   await bridge.api.auth.logout().catch(() => {})

@@ -22,6 +22,13 @@ export interface EditRegistration {
 /** The unsaved edits of all screens, by registration, in the order in which they came. */
 export const useEdits = create<Record<string, EditRegistration>>()(() => ({}))
 
+export type ListedEdit = EditNotice & Pick<EditRegistration, 'tabId'>
+
+/** Every unsaved edit with the tab in which it lies. */
+export function listEdits(registrations = useEdits.getState()): ListedEdit[] {
+  return Object.values(registrations).flatMap(({ tabId, items }) => items.map((item) => ({ ...item, tabId })))
+}
+
 export function remove(id: string): void {
   const edits = useEdits.getState()
   if (!(id in edits)) return
