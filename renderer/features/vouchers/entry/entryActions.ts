@@ -10,7 +10,7 @@ import {
   tickCashFlowRow,
 } from './cashFlow/cashFlowAllocation.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
-import type { EntryState } from './entryState.ts'
+import { CASH_FLOW_DIALOG_CLOSED, type EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import type { GridCells } from './grid/gridCells.ts'
 import type { VoucherEntryGridRow } from './grid/gridRow.ts'
@@ -180,8 +180,6 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     applyCashFlowAllocation,
   }
 }
-
-const CASH_FLOW_DIALOG_CLOSED = { cashFlowDialogOpen: false, cashFlowDraft: {} }
 
 function openCashFlowDialog({ rows, loadingVoucher }: EntryState): Partial<EntryState> {
   if (loadingVoucher) return {}

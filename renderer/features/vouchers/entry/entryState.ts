@@ -9,6 +9,7 @@ import type { CashFlowDraft } from './cashFlow/cashFlowAllocation.ts'
 import { padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
 import type { CellAddress } from './grid/rowEditing.ts'
 import { buildSubjectChart, type SubjectChart } from './subjects/subjectChart.ts'
+import { SUBJECT_DIALOG_CLOSED } from './subjects/subjectChoice.ts'
 import type { NewVoucherDateStrategy } from './voucherDate.ts'
 
 export interface EntryMessage {
@@ -105,13 +106,12 @@ export function createEntryState(source: ElectronicVoucherDraft | null, period: 
   }
 }
 
+export const CASH_FLOW_DIALOG_CLOSED = { cashFlowDialogOpen: false, cashFlowDraft: {} }
+
 /** What lies open over one voucher closes when another comes onto the grid. */
 export const NOTHING_OPEN = {
+  ...SUBJECT_DIALOG_CLOSED,
+  ...CASH_FLOW_DIALOG_CLOSED,
   subjectOptions: new Map(),
   activeSubjectRowId: null,
-  manualSubjectRowId: null,
-  manualSubjectSearchKeyword: '',
-  manualTreeExpandedCodes: new Set(),
-  cashFlowDialogOpen: false,
-  cashFlowDraft: {},
 } satisfies Partial<EntryState>
