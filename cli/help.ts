@@ -1,9 +1,10 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { listCommandHelpEntries } from '../main/commands/catalog.ts'
 import { invalid } from '../main/commands/commandError.ts'
 import { createSuccessResult } from '../main/commands/result.ts'
 import type { CommandResult } from '../main/commands/types.ts'
+import { ensureDirectory } from '../main/services/files/fileIntegrity.ts'
 import { listCommands } from './executor.ts'
 import { renderCommandOutput } from './output.ts'
 import { type CliOutputMode, findFlagValue } from './parse.ts'
@@ -53,7 +54,7 @@ function writeCommandResultToFile(
 ): CommandResult {
   const filePath = resolve(path)
   const text = `${renderCommandOutput(result, outputMode)}\n`
-  mkdirSync(dirname(filePath), { recursive: true })
+  ensureDirectory(dirname(filePath))
   writeFileSync(filePath, text)
   return createSuccessResult({ filePath, bytes: Buffer.byteLength(text) })
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type {
   UpdateVoucherPayload,
@@ -7,6 +7,7 @@ import type {
   VoucherSummaryRow,
 } from '../../shared/contracts/requests/voucher.ts'
 import { amountText } from '../../shared/money.ts'
+import { ensureDirectory } from '../services/files/fileIntegrity.ts'
 import {
   getVoucherLedgerId,
   listVoucherEntries,
@@ -86,7 +87,7 @@ function formatAmountCents(cents: number): string {
 /** Answers the path under which the file was opened. */
 function writeVoucherEditPayloadFile(path: string, payload: VoucherEditPayload): string {
   const filePath = normalizeCliPayloadFilePath(path)
-  mkdirSync(dirname(filePath), { recursive: true })
+  ensureDirectory(dirname(filePath))
   writeFileSync(filePath, `${JSON.stringify(payload, null, 2)}\n`)
   return filePath
 }
