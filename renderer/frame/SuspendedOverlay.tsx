@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
 import { useLedgerStore } from '../state/ledgerStore.ts'
-import { getVisibleModuleSubMenus, type MenuEntry, type ModuleId } from '../state/modules.ts'
+import { getVisibleModuleSubMenus, type MenuEntry } from '../state/modules.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { classes } from '../ui/index.ts'
 
@@ -9,7 +9,7 @@ const COLUMNS = 3
 
 /** The feature menu of a module, over the workspace. */
 export function SuspendedOverlay({ user }: { user: UserOutput }) {
-  const module = useUIStore((state) => state.suspendedModule) as ModuleId | null
+  const module = useUIStore((state) => state.suspendedModule)
   const standard = useLedgerStore((state) => state.currentLedger?.standard_type)
   const entries = module ? getVisibleModuleSubMenus(module, standard, user) : []
   const isEmpty = module !== null && entries.length === 0

@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import type { ModuleId } from './modules.ts'
 import { createBlankTab, type OpenTabs, placeTab, removeTab, type TabDescriptor } from './tabs.ts'
 
 export type LedgerDialog = 'create' | 'delete'
@@ -8,7 +9,7 @@ interface UIState extends OpenTabs {
   ledgerDialog: LedgerDialog | null
   /** A feature menu lies over the workspace: true exactly when `suspendedModule` is set. */
   isMenuSuspended: boolean
-  suspendedModule: string | null
+  suspendedModule: ModuleId | null
 }
 
 interface UIStore extends UIState {
@@ -16,7 +17,7 @@ interface UIStore extends UIState {
   addBlankTab(): void
   closeTab(id: string): void
   setActiveTab(id: string): void
-  setSuspended(module: string | null): void
+  setSuspended(module: ModuleId | null): void
   resetWorkspace(): void
 }
 
