@@ -55,9 +55,9 @@ export function localDate(now = new Date()): string {
 export function addMonths(value: string, months: number): string {
   const [year, month, day] = value.split('-').map(Number) as [number, number, number | undefined]
   const count = Math.min(9999 * 12 + 11, Math.max(1000 * 12, year * 12 + month - 1 + months))
-  const moved = toPeriod(Math.floor(count / 12), (count % 12) + 1)
-  if (day === undefined) return moved
-  return `${moved}-${twoDigits(Math.min(day, daysInMonth(Math.floor(count / 12), (count % 12) + 1)))}`
+  const [newYear, newMonth] = [Math.floor(count / 12), (count % 12) + 1]
+  const moved = toPeriod(newYear, newMonth)
+  return day === undefined ? moved : `${moved}-${twoDigits(Math.min(day, daysInMonth(newYear, newMonth)))}`
 }
 
 export function addDays(date: string, days: number): string {
