@@ -1,31 +1,24 @@
 import { readFile } from 'node:fs/promises'
 import type { StandardType } from '../../../shared/accountingStandards.ts'
 import type { CustomTopLevelSubjectTemplate } from '../../../shared/contracts/subjectTemplates.ts'
-import { sortEntriesByCode } from '../../../shared/subjectTemplateRules.ts'
 import {
   FIRST_ENTRY_ROW,
   IMPORT_TEMPLATE_NAME_BY_STANDARD,
   TEMPLATE_COLUMNS,
   TEMPLATE_SHEET_NAME,
 } from './importWorkbook.ts'
-import { assertUniqueCodes, normalizeTemplateEntry } from './templateEntry.ts'
+import { normalizeTemplate } from './topLevelTemplate.ts'
 
 /** Reads a filled-in import workbook. Nothing is stored. */
 export async function readCustomTopLevelSubjectTemplateImport(
   filePath: string,
   standardType: StandardType,
 ): Promise<CustomTopLevelSubjectTemplate> {
-  const rows = await readRows(filePath)
-  const entries = rows.map((row, index) => normalizeTemplateEntry(standardType, row, index))
-  assertUniqueCodes(entries)
-  return {
-    standardType,
+  return normalizeTemplate(standardType, {
     templateName: IMPORT_TEMPLATE_NAME_BY_STANDARD[standardType],
-    templateDescription: null,
     updatedAt: new Date().toISOString(),
-    entryCount: entries.length,
-    entries: sortEntriesByCode(entries),
-  }
+    entries: await readRows(filePath),
+  })
 }
 
 /** Columns go by their place, whatever their header says. */

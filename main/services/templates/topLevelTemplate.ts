@@ -54,7 +54,8 @@ function buildSettingKey(standardType: StandardType): string {
   return `subject_template.${standardType}`
 }
 
-function normalizeTemplate(
+/** Checks the fields of a template, wherever they come from, and puts its entries in order. */
+export function normalizeTemplate(
   standardType: StandardType,
   { templateName, templateDescription, updatedAt, entries }: Record<string, unknown>,
 ): CustomTopLevelSubjectTemplate {
