@@ -5,7 +5,7 @@ import type {
   VoucherRenumberResult,
 } from '../../../shared/contracts/requests/voucher.ts'
 import { compareVoucherWords } from '../../../shared/voucherOrder.ts'
-import { CommandError } from '../../commands/commandError.ts'
+import { type CommandError, invalid } from '../../commands/commandError.ts'
 import { nestedTransaction } from '../nestedTransaction.ts'
 
 /** A voucher of the period, whatever its status. */
@@ -124,5 +124,5 @@ function blockedBy(
   { voucherId, voucherWord, voucherNumber }: VoucherNumberRow,
   message: string,
 ): CommandError {
-  return new CommandError('VALIDATION_ERROR', message, { voucherId, voucherWord, voucherNumber }, 2)
+  return invalid(message, { voucherId, voucherWord, voucherNumber })
 }
