@@ -1,3 +1,4 @@
+import { sqliteErrorCode } from '../database/sqliteErrors.ts'
 import { findLedger } from '../services/ledgers/ledgerCatalog.ts'
 import { assertPeriodWritable } from '../services/ledgers/periodState.ts'
 import { invalid, refusal } from './commandError.ts'
@@ -27,6 +28,8 @@ export function ensureVoucherPeriod(
   try {
     assertPeriodWritable(db, ledgerId, period)
   } catch (error) {
+    // Books that cannot be read are no fault of what was typed.
+    if (sqliteErrorCode(error)) throw error
     throw refuse((error as Error).message)
   }
   return { period }
