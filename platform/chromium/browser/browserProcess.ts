@@ -85,10 +85,12 @@ export async function startBrowser(
   child.once('error', () => afterExit(null, null))
 
   const impatience = setTimeout(starts.killAll, START_TIMEOUT_MS)
-  const { product } = await root.send('Browser.getVersion').catch(() => {
-    throw new WindowsUnavailableError(`${CANNOT_START}${executable}\n${lastWords()}`.trim())
-  })
-  clearTimeout(impatience)
+  const { product } = await root
+    .send('Browser.getVersion')
+    .catch(() => {
+      throw new WindowsUnavailableError(`${CANNOT_START}${executable}\n${lastWords()}`.trim())
+    })
+    .finally(() => clearTimeout(impatience))
   await root.send('Target.setDiscoverTargets', { discover: true })
 
   async function openTarget(request: PageRequest): Promise<string> {
