@@ -2,19 +2,15 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { prepare, stopWith } from './prepare.mjs'
+import { run } from './setup/run.mjs'
 import { findShippedRuntime, projectRoot } from './setup/runtime.mjs'
 
 await prepare().catch(stopWith)
-const run = (...words) => spawn(findShippedRuntime(), words, { cwd: projectRoot, stdio: 'inherit' })
-const pages = run(
-  join(projectRoot, 'node_modules', 'vite', 'bin', 'vite.js'),
-  'build',
-  '--watch',
-  '--config',
-  'vite.ui.config.ts',
-)
-const application = run('main/start.ts', ...process.argv.slice(2))
-application.once('exit', (code) => {
-  pages.kill()
-  process.exit(code ?? 1)
+const runtime = findShippedRuntime()
+const vite = join(projectRoot, 'node_modules', 'vite', 'bin', 'vite.js')
+const pages = spawn(runtime, [vite, 'build', '--watch', '--config', 'vite.ui.config.ts'], {
+  cwd: projectRoot,
+  stdio: 'inherit',
 })
+process.once('exit', () => pages.kill())
+process.exit(await run(runtime, ['main/start.ts', ...process.argv.slice(2)]))
