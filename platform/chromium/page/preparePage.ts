@@ -7,8 +7,6 @@ export interface PageEquipment {
   bridges: Record<Exclude<BridgeKind, 'none'>, string>
   /** All that the pages of a bridge may ask for, whatever their scripts have become; without a list, everything. */
   offeredRequests?: Partial<Record<BridgeKind, readonly string[]>>
-  /** Component name to version text, for the pages; the runtime and the browser add their own. */
-  versions?: Record<string, string>
   isDevelopment: boolean
 }
 
@@ -16,12 +14,12 @@ export interface PageEquipment {
 export async function preparePage(
   { browser, session }: WindowPage,
   { bridge, minWidth = 0, minHeight = 0 }: WindowOptions,
-  { bridges, versions, isDevelopment }: PageEquipment,
+  { bridges, isDevelopment }: PageEquipment,
 ): Promise<void> {
   const scripts = [buildGuardScript({ asksToClose: true, minWidth, minHeight, isDevelopment })]
   if (bridge !== 'none') {
-    const all = { ...versions, node: process.versions.node, chromium: browser.version }
-    scripts.push(buildBridgeScript(bridges[bridge], all))
+    const versions = { node: process.versions.node, chromium: browser.version }
+    scripts.push(buildBridgeScript(bridges[bridge], versions))
     await session.send('Runtime.addBinding', { name: BINDING })
   }
   await Promise.all([
