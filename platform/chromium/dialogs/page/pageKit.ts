@@ -29,13 +29,11 @@ export function createPageKit(panel: PanelLink, iconShapes: Record<string, strin
 
   function build<Tag extends keyof HTMLElementTagNameMap>(
     tag: Tag,
-    attributes: Record<string, string | boolean | undefined>,
+    attributes: Record<string, string>,
     ...children: (Node | string)[]
   ): HTMLElementTagNameMap[Tag] {
     const element = document.createElement(tag)
-    for (const [name, value] of Object.entries(attributes)) {
-      if (value !== undefined && value !== false) element.setAttribute(name, value === true ? '' : value)
-    }
+    for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value)
     element.append(...children)
     return element
   }
