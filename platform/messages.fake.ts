@@ -1,3 +1,4 @@
+import { createListeners, type Listeners } from './listeners.ts'
 import type { Messages, RequestEvent, RequestHandler } from './messages.ts'
 import type { AppWindow } from './windows.ts'
 
@@ -15,7 +16,7 @@ export type Caller = AppWindow | RequestEvent
 
 export function createFakeMessages(): FakeMessages {
   const handlers = new Map<string, RequestHandler>()
-  const listeners = new Map<string, Set<(event: RequestEvent, ...args: unknown[]) => void>>()
+  const listeners = new Map<string, Listeners<[RequestEvent, ...unknown[]]>>()
 
   return {
     handle(request, handler) {
@@ -23,9 +24,9 @@ export function createFakeMessages(): FakeMessages {
       handlers.set(request, handler)
     },
     onMessage(message, listener) {
-      const own = listeners.get(message) ?? new Set()
-      listeners.set(message, own.add(listener))
-      return () => void own.delete(listener)
+      const own = listeners.get(message) ?? createListeners<[RequestEvent, ...unknown[]]>()
+      listeners.set(message, own)
+      return own.add(listener)
     },
     requestNames: () => [...handlers.keys()],
     async call<Reply>(from: Caller, request: string, ...args: unknown[]) {
@@ -34,7 +35,7 @@ export function createFakeMessages(): FakeMessages {
       return (await handler(toEvent(from), ...args)) as Reply
     },
     tell(from, message, ...args) {
-      for (const listener of [...(listeners.get(message) ?? [])]) listener(toEvent(from), ...args)
+      listeners.get(message)?.tell(toEvent(from), ...args)
     },
   }
 }
