@@ -143,6 +143,7 @@ export function scriptBooks(subjects = SUBJECTS.map(toSubject)): ScriptedBooks {
     'settings:runtimeDefaults': () => ({
       default_voucher_word: '记',
       new_voucher_date_strategy: 'last_voucher_date',
+      voucher_list_default_status: 'all',
     }),
     'settings:preferences': () => ({}),
     'settings:setPreferences': () => ({ success: true }),

@@ -1,5 +1,3 @@
-import type { PeriodStatusSummary } from '../../../../shared/contracts/periodStatus.ts'
-import type { CashFlowItemRow } from '../../../../shared/contracts/requests/cashFlow.ts'
 import { sortVouchersForDisplay } from '../../../../shared/voucherOrder.ts'
 import { bridge } from '../../../state/bridge.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
@@ -13,15 +11,14 @@ import { takeNavigableVouchers } from './voucherOnGrid.ts'
 /** What the system and the user have set. Where it can't be read, the usual values stay. */
 export async function loadSettings({ store }: EntryScreen): Promise<void> {
   try {
-    const [defaults, preferences] = (await Promise.all([
+    const [defaults, preferences] = await Promise.all([
       bridge.api.settings.runtimeDefaults(),
       bridge.api.settings.preferences(),
-    ])) as [Record<string, string | undefined>, Record<string, string | undefined>]
+    ])
     const { layout, gap } = readPrintPreferences(preferences)
     store.setState({
-      defaultVoucherWord: defaults.default_voucher_word || '记',
-      newVoucherDateStrategy:
-        defaults.new_voucher_date_strategy === 'period_start' ? 'period_start' : 'last_voucher_date',
+      defaultVoucherWord: defaults.default_voucher_word,
+      newVoucherDateStrategy: defaults.new_voucher_date_strategy,
       voucherPrintLayout: layout,
       voucherPrintDoubleGapPx: gap,
     })
@@ -46,7 +43,7 @@ export async function loadSubjects({ ledgerId, store, begin }: EntryScreen): Pro
 export async function loadCashFlowItems({ ledgerId, store }: EntryScreen): Promise<void> {
   if (ledgerId === null) return
   try {
-    store.setState({ cashFlowItems: (await bridge.api.cashFlow.items(ledgerId)) as CashFlowItemRow[] })
+    store.setState({ cashFlowItems: await bridge.api.cashFlow.items(ledgerId) })
   } catch (error) {
     console.error('load cash flow items failed', error)
   }
@@ -57,7 +54,7 @@ export async function loadPeriodStatus({ ledgerId, store, begin }: EntryScreen):
   const isWanted = begin('periodStatus')
   if (ledgerId === null || !period) return store.setState({ periodStatus: null })
   try {
-    const periodStatus = (await bridge.api.period.status(ledgerId, period)) as PeriodStatusSummary
+    const periodStatus = await bridge.api.period.status(ledgerId, period)
     if (isWanted()) store.setState({ periodStatus })
   } catch (error) {
     console.error('load period status failed', error)

@@ -5,7 +5,6 @@ import { useLedgerStore } from '../../../state/ledgerStore.ts'
 import { readPrintPreferences } from '../print/voucherPreview.ts'
 import { canOperate, failure, type ListScreen } from './listScreen.ts'
 import { NO_VOUCHERS, show, takeRows } from './listState.ts'
-import type { StatusTab } from './statusTabs.ts'
 
 /** What the system and the user have set. Where it can't be read, the usual values stay. */
 export async function loadSettings({ store }: ListScreen): Promise<void> {
@@ -16,15 +15,11 @@ export async function loadSettings({ store }: ListScreen): Promise<void> {
       bridge.api.settings.preferences(),
     ])
     const { layout, gap } = readPrintPreferences(preferences)
-    const activeStatusTab = toFirstTab(defaults.voucher_list_default_status)
+    const activeStatusTab = defaults.voucher_list_default_status
     store.setState((state) => ({ ...show(state, { activeStatusTab }), printLayout: layout, printGap: gap }))
   } catch (error) {
     console.error('load voucher list settings failed', error)
   }
-}
-
-function toFirstTab(status: string): StatusTab {
-  return status === 'pending' || status === 'audited' || status === 'posted' ? status : 'all'
 }
 
 /** Shows the vouchers as they are stored now. */
