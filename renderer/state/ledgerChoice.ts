@@ -1,3 +1,4 @@
+import { isPositiveInteger } from '../../shared/isPositiveInteger.ts'
 import type { LedgerRow } from './ledgerStore.ts'
 
 /** The ledger to open: the preferred one, else the newest that the user can see. */
@@ -17,5 +18,5 @@ export function resolveCurrentLedger(
 /** Reads the preference `default_ledger_id`, a text; null is no preference. */
 export function preferredLedgerId(preference: string | undefined): number | null {
   const id = Number(preference ?? '')
-  return Number.isSafeInteger(id) && id > 0 ? id : null
+  return isPositiveInteger(id) ? id : null
 }

@@ -1,3 +1,4 @@
+import { isPositiveInteger } from '../../../../shared/isPositiveInteger.ts'
 import type { VoucherEntryTabParams } from '../../../state/tabParams.ts'
 
 /** Another screen asks to show a saved voucher. */
@@ -21,5 +22,5 @@ function buildEditRequestToken(voucherId: number, requestKey: number | undefined
 
 export function toPositiveInt(value: unknown): number | null {
   const number = Number(value ?? 0)
-  return Number.isInteger(number) && number > 0 ? number : null
+  return isPositiveInteger(number) ? number : null
 }
