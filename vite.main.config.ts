@@ -15,7 +15,7 @@ export default defineConfig({
     rolldownOptions: {
       input: {
         start: resolve(import.meta.dirname, 'main/start.ts'),
-        zelkacc: resolve(import.meta.dirname, 'cli/installedShellEntry.ts'),
+        zelkacc: resolve(import.meta.dirname, 'main/installedShellEntry.ts'),
       },
     },
   },

@@ -1,4 +1,4 @@
-import { getCommandMetadata } from '../main/commands/catalog.ts'
+import { getCommandMetadata } from '../main/commands/catalog/catalog.ts'
 
 /** Lets a command's Chinese alias stand for its domain and action. Only the first word is looked at. */
 export function normalizeCliCommandTokens(tokens: readonly string[]): readonly string[] {

@@ -1,8 +1,8 @@
 import { getRuntimeContext } from '../main/runtime/runtimeContext.ts'
-import { flushPendingRestoreLog } from '../main/services/operations/pendingRestoreLog.ts'
+import { flushPendingRestoreLog } from '../main/services/databaseStart/pendingRestoreLog.ts'
 import { runOnBooks } from './openBooks.ts'
 import { write } from './output.ts'
-import { runCli } from './runner.ts'
+import { runCli } from './runCli.ts'
 
 export const CLI_FLAG = '--cli'
 

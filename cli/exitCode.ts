@@ -1,4 +1,4 @@
-import type { CommandResult } from '../main/commands/types.ts'
+import type { CommandResult } from '../main/commands/framework/types.ts'
 
 /** Of everything that has no exit code of its own. */
 export const FAILURE = 10

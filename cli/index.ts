@@ -1,6 +1,6 @@
 // The command line straight from its sources: `node cli/index.ts <domain> <action>`, with the data of development.
 import { createNodeRuntimeContext } from '../main/runtime/runtimeContext.ts'
-import { runCli } from './runner.ts'
+import { runCli } from './runCli.ts'
 import { runStandalone } from './standalone.ts'
 
 const runtime = createNodeRuntimeContext()

@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { text } from 'node:stream/consumers'
-import type { CommandResult } from '../main/commands/types.ts'
+import type { CommandResult } from '../main/commands/framework/types.ts'
 import { findDesktopEntry } from '../main/runtime/installation.ts'
 import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { startApplication } from '../platform/applicationProcess.ts'

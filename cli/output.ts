@@ -1,5 +1,5 @@
 import type { Writable } from 'node:stream'
-import type { CommandResult } from '../main/commands/types.ts'
+import type { CommandResult } from '../main/commands/framework/types.ts'
 import type { CliOutputMode } from './parse.ts'
 
 /** The text to print or to store; the caller ends it with a line feed. */

@@ -1,4 +1,4 @@
-import { invalid } from '../main/commands/commandError.ts'
+import { invalid } from '../main/runtime/commandError.ts'
 
 /** "json" shows the whole result, "pretty" only its data or its error. */
 export type CliOutputMode = 'json' | 'pretty'

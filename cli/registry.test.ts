@@ -4,7 +4,7 @@ import {
   getCommandMetadata,
   getNormalizedCommandMetadata,
   listCommandHelpEntries,
-} from '../main/commands/catalog.ts'
+} from '../main/commands/catalog/catalog.ts'
 import { createNodeRuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { REQUEST_NAMES } from '../shared/contracts/ipc.ts'
 import { normalizeCliCommandTokens } from './commandAliases.ts'

@@ -2,20 +2,20 @@ import { type CliHandler, commandsOf, NO_PAYLOAD, notBuilt } from './commandHand
 
 // One line for each module of commands; a feature to come answers NOT_IMPLEMENTED. To add it, write its import:
 // the names of its commands stand in the table below.
-const users = commandsOf(() => import('../main/commands/authCommands.ts'))
-const auditLog = commandsOf(() => import('../main/commands/auditLogCommands.ts'))
-const templates = commandsOf(() => import('../main/commands/templateCommands.ts'))
-const ledgers = commandsOf(() => import('../main/commands/ledgerCommands.ts'))
-const accounts = commandsOf(() => import('../main/commands/accountCommands.ts'))
-const cashFlow = commandsOf(() => import('../main/commands/cashFlowCommands.ts'))
-const vouchers = commandsOf(() => import('../main/commands/voucherCommands.ts'))
-const voucherLists = commandsOf(() => import('../main/commands/voucherListCommands.ts'))
-const voucherBatches = commandsOf(() => import('../main/commands/voucherBatchCommands.ts'))
-const voucherNumbers = commandsOf(() => import('../main/commands/voucherNumberCommands.ts'))
-const initialBalances = commandsOf(() => import('../main/commands/initialBalanceCommands.ts'))
-const periods = commandsOf(() => import('../main/commands/periodCommands.ts'))
+const users = commandsOf(() => import('../main/commands/users/authCommands.ts'))
+const auditLog = commandsOf(() => import('../main/commands/logs/auditLogCommands.ts'))
+const templates = commandsOf(() => import('../main/commands/templates/templateCommands.ts'))
+const ledgers = commandsOf(() => import('../main/commands/ledgers/ledgerCommands.ts'))
+const accounts = commandsOf(() => import('../main/commands/accounts/accountCommands.ts'))
+const cashFlow = commandsOf(() => import('../main/commands/accounts/cashFlowCommands.ts'))
+const vouchers = commandsOf(() => import('../main/commands/vouchers/voucherCommands.ts'))
+const voucherLists = commandsOf(() => import('../main/commands/vouchers/voucherListCommands.ts'))
+const voucherBatches = commandsOf(() => import('../main/commands/vouchers/voucherBatchCommands.ts'))
+const voucherNumbers = commandsOf(() => import('../main/commands/vouchers/voucherNumberCommands.ts'))
+const initialBalances = commandsOf(() => import('../main/commands/accounts/initialBalanceCommands.ts'))
+const periods = commandsOf(() => import('../main/commands/closing/periodCommands.ts'))
 const periodClose = notBuilt
-const preferences = commandsOf(() => import('../main/commands/settingsCommands.ts'))
+const preferences = commandsOf(() => import('../main/commands/settings/settingsCommands.ts'))
 const settings = notBuilt
 const printing = notBuilt
 const reporting = notBuilt

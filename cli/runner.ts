@@ -1,5 +1,5 @@
-import { createErrorResult } from '../main/commands/result.ts'
-import type { CommandResult } from '../main/commands/types.ts'
+import { createErrorResult } from '../main/commands/framework/result.ts'
+import type { CommandResult } from '../main/commands/framework/types.ts'
 import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { normalizeCliCommandTokens } from './commandAliases.ts'
 import { executeCliCommand } from './executor.ts'
@@ -9,14 +9,6 @@ import { type CliOutputMode, parseCliArgs } from './parse.ts'
 import { resolveCliPayloadWithWarnings } from './payload/payload.ts'
 import type { PayloadWarning } from './payload/payloadDecoding.ts'
 import { takeHandedToken } from './session/handedToken.ts'
-import { detectInteractiveTerminalState, shouldEnterInteractiveShell } from './shell/terminalState.ts'
-
-/** Runs a command line, or the shell where somebody sits before it without having typed a command. */
-export async function runCli(runtime: RuntimeContext, argv: readonly string[]): Promise<number> {
-  if (!shouldEnterInteractiveShell(argv, detectInteractiveTerminalState())) return runCliBatch(runtime, argv)
-  const { runInteractiveCli } = await import('./shell/interactive.ts')
-  return runInteractiveCli(runtime)
-}
 
 /** Runs one command, prints its result and answers the exit code. Failures of the command are results too. */
 export async function runCliBatch(runtime: RuntimeContext, argv: readonly string[]): Promise<number> {

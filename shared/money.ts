@@ -34,3 +34,10 @@ export function amountText(cents: number | bigint, { grouped = true }: { grouped
   const sign = cents < 0 ? '-' : ''
   return `${sign}${grouped ? yuan.replace(/\B(?=(\d{3})+$)/g, ',') : yuan}.${digits.slice(-2)}`
 }
+
+/** A sum as it leaves the books: exact, or refused. Sums are made as big integers, since no limit bounds them. */
+export function toExactCents(sum: bigint): number {
+  const cents = Number(sum)
+  if (!Number.isSafeInteger(cents)) throw new Error('金额合计超出可精确计算的范围')
+  return cents
+}

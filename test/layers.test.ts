@@ -4,83 +4,73 @@ import { expect, test } from 'vitest'
 
 const root = resolve(import.meta.dirname, '..')
 
-/** Each layer, by the start of its paths, with the layers it may import beside itself. First match wins. */
-const LAYERS: [path: string, mayImport: string[]][] = [
-  ['shared/', []],
-  ['platform/chromium/', ['platform/', 'shared/']],
-  ['platform/', ['shared/']],
-  ['main/commands/commandError.ts', ['shared/']],
-  ['main/runtime/', ['platform/', 'shared/', 'main/commands/commandError.ts']],
-  [
-    'main/database/',
-    [
-      'main/runtime/',
-      'main/security/',
-      'main/services/',
-      'platform/',
-      'shared/',
-      'main/commands/commandError.ts',
-    ],
-  ],
-  [
-    'main/security/',
-    [
-      'main/runtime/',
-      'main/database/',
-      'platform/',
-      'shared/',
-      'main/commands/commandError.ts',
-      'main/commands/types.ts',
-    ],
-  ],
-  [
-    'main/services/',
-    [
-      'main/runtime/',
-      'main/database/',
-      'main/security/',
-      'platform/',
-      'shared/',
-      'main/commands/commandError.ts',
-      'main/commands/types.ts',
-    ],
-  ],
-  [
-    'main/commands/',
-    ['main/services/', 'main/runtime/', 'main/database/', 'main/security/', 'platform/', 'shared/'],
-  ],
-  [
-    'main/ipc/',
-    [
-      'main/commands/',
-      'main/services/',
-      'main/runtime/',
-      'main/database/',
-      'main/security/',
-      'platform/',
-      'shared/',
-    ],
-  ],
-  [
-    'cli/',
-    [
-      'main/commands/',
-      'main/services/',
-      'main/runtime/',
-      'main/database/',
-      'main/security/',
-      'platform/',
-      'shared/',
-    ],
-  ],
-  ['main/startup/', ['main/', 'cli/', 'platform/', 'bridge/', 'shared/']],
-  ['main/', ['main/', 'bridge/', 'cli/', 'platform/', 'shared/']],
-  ['bridge/', ['shared/']],
-  ['renderer/state/', ['bridge/', 'shared/']],
-  ['renderer/ui/', ['renderer/state/', 'bridge/', 'shared/']],
-  ['renderer/features/', ['renderer/ui/', 'renderer/state/', 'bridge/', 'shared/']],
-  ['renderer/', ['renderer/', 'bridge/', 'shared/']],
+// The two sides of the bridge, each from its lowest layer up. A file belongs to the longest path that it starts
+// with, and imports from its own layer and from those before it.
+const MAIN_SIDE = [
+  'shared/',
+  'platform/',
+  'main/runtime/',
+  'main/files/',
+  'main/database/',
+  'main/security/',
+  'main/services/',
+  'main/commands/framework/',
+  'main/commands/',
+  'main/ipc/',
+  'cli/',
+  'platform/chromium/',
+  'bridge/',
+  'main/startup/',
+  'main/',
 ]
+const PAGE_SIDE = [
+  'shared/',
+  'bridge/',
+  'renderer/state/',
+  'renderer/ui/',
+  'renderer/features/',
+  'renderer/frame/',
+  'renderer/',
+]
+
+const SOURCES = ['shared', 'platform', 'main', 'cli', 'bridge', 'renderer'].flatMap(listSources)
+const IMPORTS = new Map(SOURCES.map((file) => [file, listRelativeImports(file)]))
+
+test('imports run one way through the layers', () => {
+  const forbidden = [...IMPORTS].flatMap(([file, imports]) =>
+    imports.filter((imported) => !isAllowed(file, imported)).map((imported) => `${file} imports ${imported}`),
+  )
+  expect(forbidden).toEqual([])
+})
+
+test('no files import each other in a circle', () => {
+  const circles: string[] = []
+  const visited = new Set<string>()
+  function visit(file: string, way: string[]) {
+    if (way.includes(file)) circles.push([...way.slice(way.indexOf(file)), file].join(' → '))
+    if (visited.has(file)) return
+    visited.add(file)
+    for (const imported of IMPORTS.get(file) ?? []) visit(imported, [...way, file])
+  }
+  for (const file of SOURCES) visit(file, [])
+  expect(circles).toEqual([])
+})
+
+function isAllowed(file: string, imported: string): boolean {
+  // Features do not know each other: what two of them share belongs in the layers below.
+  if ([file, imported].every((path) => path.startsWith('renderer/features/')))
+    return imported.split('/')[2] === file.split('/')[2]
+  // The window engine knows no bookkeeping.
+  if (file.startsWith('platform/') && /^(main|cli)\//.test(imported)) return false
+  const side = /^(renderer|bridge)\//.test(file) ? PAGE_SIDE : MAIN_SIDE
+  const importedLayer = findLayer(side, imported)
+  return importedLayer >= 0 && importedLayer <= findLayer(side, file)
+}
+
+function findLayer(side: string[], file: string): number {
+  const [longest] = side.filter((path) => file.startsWith(path)).sort((a, b) => b.length - a.length)
+  return longest ? side.indexOf(longest) : -1
+}
 
 function listSources(folder: string): string[] {
   return readdirSync(join(root, folder), { withFileTypes: true }).flatMap((entry) => {
@@ -90,28 +80,9 @@ function listSources(folder: string): string[] {
   })
 }
 
-function relativeImports(file: string): string[] {
+function listRelativeImports(file: string): string[] {
   const text = readFileSync(join(root, file), 'utf8')
   return [...text.matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g)].map((match) =>
     relative(root, resolve(root, dirname(file), match[1]!)).replaceAll('\\', '/'),
   )
 }
-
-function isAllowed(file: string, imported: string): boolean {
-  const layer = LAYERS.find(([path]) => file.startsWith(path))
-  if (!layer) return true
-  const [own, others] = layer
-  // Features do not know each other: what two of them share belongs in the layers below.
-  if (own === 'renderer/features/' && imported.startsWith(own))
-    return imported.split('/')[2] === file.split('/')[2]
-  return [own, ...others].some((path) => imported.startsWith(path))
-}
-
-test('imports run one way through the layers', () => {
-  const forbidden = ['shared', 'platform', 'main', 'cli', 'bridge', 'renderer']
-    .flatMap(listSources)
-    .flatMap((file) => relativeImports(file).map((imported) => [file, imported] as const))
-    .filter(([file, imported]) => !isAllowed(file, imported))
-    .map(([file, imported]) => `${file} imports ${imported}`)
-  expect(forbidden).toEqual([])
-})

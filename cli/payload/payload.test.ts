@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import iconv from 'iconv-lite'
 import { afterAll, expect, test } from 'vitest'
 import type { PayloadEncoding } from '../parse.ts'
-import { type CliPayloadInput, resolveCliPayloadWithWarnings } from './payload.ts'
+import { resolveCliPayloadWithWarnings } from './payload.ts'
+import type { CliPayloadInput } from './payloadSources.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'payload-test-'))
 afterAll(() => rmSync(folder, { recursive: true }))

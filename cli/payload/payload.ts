@@ -1,16 +1,8 @@
-import { invalid } from '../../main/commands/commandError.ts'
+import { invalid } from '../../main/runtime/commandError.ts'
 import { isRecord } from '../../shared/isRecord.ts'
-import type { CliFlags, PayloadEncoding } from '../parse.ts'
+import type { CliFlags } from '../parse.ts'
 import type { PayloadWarning } from './payloadDecoding.ts'
-
-export interface CliPayloadInput {
-  payloadFile?: string
-  payloadEncoding?: PayloadEncoding
-  payloadStdinJson?: string
-  payloadStdinBuffer?: Buffer
-  payloadJson?: string
-  flags: CliFlags
-}
+import type { CliPayloadInput } from './payloadSources.ts'
 
 export interface CliPayloadResolution {
   /** Undefined when there was neither a source nor a flag. */

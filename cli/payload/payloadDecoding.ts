@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer'
 import iconv from 'iconv-lite'
-import { type CommandError, type ErrorDetails, invalid } from '../../main/commands/commandError.ts'
+import { type CommandError, type ErrorDetails, invalid } from '../../main/runtime/commandError.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 import { looksLikeMojibake, recoverMojibake } from '../../shared/mojibake.ts'
 import type { PayloadEncoding } from '../parse.ts'

@@ -1,9 +1,17 @@
 import { readFileSync } from 'node:fs'
-import { CommandError, invalid } from '../../main/commands/commandError.ts'
-import { normalizeCliPayloadFilePath } from '../../main/commands/payloadFilePath.ts'
-import type { PayloadEncoding } from '../parse.ts'
-import type { CliPayloadInput } from './payload.ts'
+import { normalizeCliPayloadFilePath } from '../../main/commands/framework/payloadFilePath.ts'
+import { CommandError, invalid } from '../../main/runtime/commandError.ts'
+import type { CliFlags, PayloadEncoding } from '../parse.ts'
 import { type DecodedPayload, decodePayloadBuffer, parseJsonPayload } from './payloadDecoding.ts'
+
+export interface CliPayloadInput {
+  payloadFile?: string
+  payloadEncoding?: PayloadEncoding
+  payloadStdinJson?: string
+  payloadStdinBuffer?: Buffer
+  payloadJson?: string
+  flags: CliFlags
+}
 
 const STDIN_SOURCE = 'stdin payload JSON'
 

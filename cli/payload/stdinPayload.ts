@@ -1,5 +1,5 @@
 import { buffer } from 'node:stream/consumers'
-import { invalid } from '../../main/commands/commandError.ts'
+import { invalid } from '../../main/runtime/commandError.ts'
 
 /** The payload from outside the command line: text of a variable, or else bytes whose encoding is not known yet. */
 export async function readStdinPayload(): Promise<

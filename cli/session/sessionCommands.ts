@@ -1,6 +1,6 @@
-import { loginCommand, logoutCommand, whoamiCommand } from '../../main/commands/authCommands.ts'
-import { createCommandContext } from '../../main/commands/context.ts'
-import { createSuccessResult } from '../../main/commands/result.ts'
+import { createCommandContext } from '../../main/commands/framework/context.ts'
+import { createSuccessResult } from '../../main/commands/framework/result.ts'
+import { loginCommand, logoutCommand, whoamiCommand } from '../../main/commands/users/authCommands.ts'
 import { type CliHandler, createAuthedContext } from '../commandHandlers.ts'
 import { clearCliSession, saveCliSession } from './sessionStore.ts'
 

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeEach, expect, test } from 'vitest'
-import type { CommandActor } from '../../main/commands/types.ts'
+import type { CommandActor } from '../../main/security/sessionIdentity.ts'
 import { createTestRuntime } from '../../test/support/commandContext.ts'
 import {
   clearCliSession,

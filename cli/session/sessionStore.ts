@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { logSessionFailure } from '../../main/commands/sessionFailure.ts'
-import type { CommandActor } from '../../main/commands/types.ts'
+import { logSessionFailure } from '../../main/commands/framework/sessionFailure.ts'
 import type { RuntimeContext } from '../../main/runtime/runtimeContext.ts'
 import { sessionDenied } from '../../main/security/sessionAuthority.ts'
+import type { CommandActor } from '../../main/security/sessionIdentity.ts'
 import { isSessionIdentity, type SessionIdentity } from '../../main/security/sessionIdentity.ts'
 import { parseJson } from '../../shared/parseJson.ts'
 

@@ -1,10 +1,10 @@
 import { DatabaseSync } from 'node:sqlite'
+import { recoverDatabaseFileSwitch } from '../files/databaseFileSwitch.ts'
+import { retryWhileBusy } from '../files/retryWhileBusy.ts'
+import { acquireDatabaseConnectionLease } from '../files/switchLock.ts'
 import { getRuntimeContext } from '../runtime/runtimeContext.ts'
-import { recoverDatabaseFileSwitch } from '../services/files/databaseFileSwitch.ts'
-import { acquireDatabaseConnectionLease } from '../services/files/switchLock.ts'
 import { ensurePrimaryDatabasePath } from './databaseLocation.ts'
 import { makeWritesDurable } from './durableWrites.ts'
-import { retryWhileBusy } from './retryWhileBusy.ts'
 import { preflightDatabaseVersion } from './schemaVersion.ts'
 
 /** How long a statement waits for another process's write before it fails as busy. */

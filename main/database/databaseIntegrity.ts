@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { sqliteErrorCode } from './sqliteErrors.ts'
+import { sqliteErrorCode } from '../runtime/sqliteErrors.ts'
 
 /** As much of the file as SQLite maps at most; it lowers the figure to its own limit. */
 const MAPPED_BYTES = 2 ** 40

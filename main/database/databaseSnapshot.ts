@@ -1,7 +1,7 @@
 import { constants, copyFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { createProcessFolder, listAbandonedFolders } from '../../platform/processFolders.ts'
-import { computeFileSha256 } from '../services/files/fileIntegrity.ts'
+import { computeFileSha256 } from '../files/fileIntegrity.ts'
 
 /** How a file is copied, and the digest of what must not change meanwhile. */
 export interface FileCopier {

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { retryWhileBusy } from './retryWhileBusy.ts'
+import { retryWhileBusy } from '../files/retryWhileBusy.ts'
 
 const WAIT_MS = 5000
 

@@ -1,3 +1,6 @@
+import { requireCommandAdmin } from '../commands/framework/authz.ts'
+import { createCommandContext } from '../commands/framework/context.ts'
+import type { Command } from '../commands/framework/types.ts'
 import {
   createUserCommand,
   deleteUserCommand,
@@ -5,10 +8,7 @@ import {
   loginCommand,
   logoutCommand,
   updateUserCommand,
-} from '../commands/authCommands.ts'
-import { requireCommandAdmin } from '../commands/authz.ts'
-import { createCommandContext } from '../commands/context.ts'
-import type { Command } from '../commands/types.ts'
+} from '../commands/users/authCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { isCommandSuccess, toErrorReply } from './replies.ts'
 import { handleInvoke, handleRead, handleWrite } from './typedInvoke.ts'

@@ -3,7 +3,7 @@ import {
   deleteAuxiliaryItemCommand,
   listAuxiliaryItemsCommand,
   updateAuxiliaryItemCommand,
-} from '../commands/accountCommands.ts'
+} from '../commands/accounts/accountCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { handleRead, handleWrite } from './typedInvoke.ts'
 

@@ -4,7 +4,7 @@ import {
   listCashFlowItemsCommand,
   listCashFlowMappingsCommand,
   updateCashFlowMappingCommand,
-} from '../commands/cashFlowCommands.ts'
+} from '../commands/accounts/cashFlowCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { handleRead, handleWrite } from './typedInvoke.ts'
 

@@ -1,4 +1,7 @@
-import { listInitialBalancesCommand, saveInitialBalancesCommand } from '../commands/initialBalanceCommands.ts'
+import {
+  listInitialBalancesCommand,
+  saveInitialBalancesCommand,
+} from '../commands/accounts/initialBalanceCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { handleRead, handleWrite } from './typedInvoke.ts'
 

@@ -8,7 +8,7 @@ import {
   listLedgersCommand,
   listLedgerTemplatesCommand,
   updateLedgerCommand,
-} from '../commands/ledgerCommands.ts'
+} from '../commands/ledgers/ledgerCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { isCommandSuccess, toErrorReply } from './replies.ts'
 import { fieldsOf, handleInvoke, handleRead, handleWrite } from './typedInvoke.ts'

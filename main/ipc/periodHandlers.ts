@@ -1,4 +1,4 @@
-import { getPeriodStatusCommand } from '../commands/periodCommands.ts'
+import { getPeriodStatusCommand } from '../commands/closing/periodCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { handleRead } from './typedInvoke.ts'
 

@@ -1,6 +1,6 @@
 import type { LegacyIpcResult } from '../../shared/contracts/reply.ts'
 import { isRecord } from '../../shared/isRecord.ts'
-import type { CommandResult } from '../commands/types.ts'
+import type { CommandResult } from '../commands/framework/types.ts'
 
 type SuccessfulResult<Data> = { status: 'success'; data: NonNullable<Data>; error: null }
 

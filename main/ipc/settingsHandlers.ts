@@ -1,11 +1,11 @@
-import { createCommandContext } from '../commands/context.ts'
+import { createCommandContext } from '../commands/framework/context.ts'
 import {
   getPublicLoginWallpaperStateCommand,
   getRuntimeDefaultsCommand,
   getUserPreferencesCommand,
   getWallpaperStateCommand,
   setUserPreferencesCommand,
-} from '../commands/settingsCommands.ts'
+} from '../commands/settings/settingsCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { handleSettingsRead, unwrapSettingsResult } from './settingsReplies.ts'
 import { registerTemplateHandlers } from './templateHandlers.ts'

@@ -1,6 +1,6 @@
 import type { RequestName } from '../../shared/contracts/ipc.ts'
 import type { LegacyIpcResult } from '../../shared/contracts/reply.ts'
-import type { CommandResult } from '../commands/types.ts'
+import type { CommandResult } from '../commands/framework/types.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { isCommandSuccess, toErrorReply } from './replies.ts'
 import { handleInvoke, type PromisedFields, type ReplyTo, type RunCommand } from './typedInvoke.ts'

@@ -4,7 +4,7 @@ import {
   listSubjectsCommand,
   searchSubjectsCommand,
   updateSubjectCommand,
-} from '../commands/accountCommands.ts'
+} from '../commands/accounts/accountCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { handleRead, handleWrite } from './typedInvoke.ts'
 

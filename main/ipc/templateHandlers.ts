@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { RequestEvent } from '../../platform/messages.ts'
 import type { LegacyIpcResult } from '../../shared/contracts/reply.ts'
+import type { CommandContext } from '../commands/framework/types.ts'
 import {
   clearCustomTemplateEntriesCommand,
   clearSubjectTemplateCommand,
@@ -15,8 +16,7 @@ import {
   SUBJECT_TEMPLATE_DOWNLOAD_LAST_DIR_KEY,
   saveCustomTemplateCommand,
   saveSubjectTemplateCommand,
-} from '../commands/templateCommands.ts'
-import type { CommandContext } from '../commands/types.ts'
+} from '../commands/templates/templateCommands.ts'
 import { getPathPreferenceWithFallback } from '../services/settings/pathPreference.ts'
 import { IMPORT_TEMPLATE_NAME_BY_STANDARD } from '../services/templates/importWorkbook.ts'
 import type { IpcServices } from './ipcServices.ts'

@@ -6,9 +6,9 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
 import { createTestIpc, type TestIpc } from '../../test/support/ipc.ts'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
-import { CommandError } from '../commands/commandError.ts'
-import { withCommandResult } from '../commands/result.ts'
-import type { Command } from '../commands/types.ts'
+import { withCommandResult } from '../commands/framework/result.ts'
+import type { Command } from '../commands/framework/types.ts'
+import { CommandError } from '../runtime/commandError.ts'
 import { handleRead, handleWrite } from './typedInvoke.ts'
 
 let db: DatabaseSync

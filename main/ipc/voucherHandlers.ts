@@ -1,14 +1,14 @@
-import { voucherBatchActionCommand } from '../commands/voucherBatchCommands.ts'
+import { voucherBatchActionCommand } from '../commands/vouchers/voucherBatchCommands.ts'
 import {
   createVoucherCommand,
   getNextVoucherNumberCommand,
   updateVoucherCommand,
-} from '../commands/voucherCommands.ts'
-import { getVoucherEntriesCommand, listVouchersCommand } from '../commands/voucherListCommands.ts'
+} from '../commands/vouchers/voucherCommands.ts'
+import { getVoucherEntriesCommand, listVouchersCommand } from '../commands/vouchers/voucherListCommands.ts'
 import {
   renumberVoucherNumbersCommand,
   swapVoucherPositionsCommand,
-} from '../commands/voucherNumberCommands.ts'
+} from '../commands/vouchers/voucherNumberCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { fieldsOf, handleRead, handleWrite } from './typedInvoke.ts'
 

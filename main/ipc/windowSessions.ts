@@ -5,19 +5,14 @@ import {
   requireCommandAdmin,
   requireCommandLedgerAccess,
   requireCommandPermission,
-} from '../commands/authz.ts'
-import { createCommandContext } from '../commands/context.ts'
-import { logSessionFailure } from '../commands/sessionFailure.ts'
-import type { CommandActor, CommandContext } from '../commands/types.ts'
+} from '../commands/framework/authz.ts'
+import { createCommandContext } from '../commands/framework/context.ts'
+import { logSessionFailure } from '../commands/framework/sessionFailure.ts'
+import type { CommandContext } from '../commands/framework/types.ts'
 import { resolveSessionActor, sessionDenied } from '../security/sessionAuthority.ts'
-import { isSessionIdentity, type SessionIdentity } from '../security/sessionIdentity.ts'
+import type { CommandActor } from '../security/sessionIdentity.ts'
+import { isSessionIdentity } from '../security/sessionIdentity.ts'
 import type { IpcServices } from './ipcServices.ts'
-
-/**
- * Who is signed in on which page, by the page's number. Null stands for a page that has signed out: it is
- * known already, and forgotten when it goes. Sessions of windows live in memory only.
- */
-export type WindowSessions = Map<number, SessionIdentity | null>
 
 /** What is needed to tell who asks. */
 type SessionServices = Pick<IpcServices, 'getDatabase' | 'runtime' | 'windowSessions'>

@@ -1,6 +1,6 @@
-import { realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { basename, dirname, isAbsolute, join } from 'node:path'
+import { join } from 'node:path'
+import { withoutLinks } from './withoutLinks.ts'
 
 /** Where this process finds its data. There is one per process. */
 export interface RuntimeContext {
@@ -53,20 +53,8 @@ export function getRuntimeUserDataPath(
   isDevelopment: boolean,
   productName = PRODUCT_NAME,
 ): string {
+  // Many users have moved their data to a larger disk and left a link, and the books are opened through none.
   return withoutLinks(join(appDataPath, isDevelopment ? DEV_USER_DATA_DIR_NAME : productName))
-}
-
-/**
- * The same folder by its real path, also before it exists. Many users have moved their data to a larger disk and
- * left a link, and the books are opened through none.
- */
-function withoutLinks(path: string): string {
-  if (!isAbsolute(path) || dirname(path) === path) return path
-  try {
-    return realpathSync(path)
-  } catch {
-    return join(withoutLinks(dirname(path)), basename(path))
-  }
 }
 
 function getDefaultAppDataPath(): string {

@@ -1,3 +1,4 @@
+import type { UserPermissions } from '../../shared/contracts/permissions.ts'
 import { isPositiveInteger } from '../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 
@@ -9,6 +10,16 @@ export interface SessionIdentity {
   token: string
   /** ISO 8601 in UTC with milliseconds. */
   createdAt: string
+}
+
+/** The signed-in user as a command sees it, resolved anew for every command. */
+export interface CommandActor {
+  id: number
+  username: string
+  permissions: UserPermissions
+  isAdmin: boolean
+  source: 'cli' | 'ipc'
+  session: SessionIdentity
 }
 
 /** Tells the shape only; whether the session still stands is for the database to say. */

@@ -3,9 +3,10 @@ import { getEmbeddedCliArgv } from '../../cli/embedded.ts'
 import type { Application } from '../../platform/application.ts'
 import type { Platform } from '../../platform/platform.ts'
 import { closeDatabase } from '../database/connection.ts'
+import { providePlatform } from '../runtime/platformAccess.ts'
 import { getRuntimeUserDataPath, PRODUCT_NAME, setRuntimeContext } from '../runtime/runtimeContext.ts'
+import { secureWindows } from '../security/windowSecurity.ts'
 import { installGlobalErrorLogging } from '../services/logs/globalErrorLogging.ts'
-import { secureWindowContents } from '../services/windowSecurity.ts'
 import { runCommandLine } from './commandLine.ts'
 
 /** The life of the desktop executable: a command line after `--cli`, or else the desktop application. */
@@ -32,7 +33,8 @@ export async function startUp(platform: Platform): Promise<void> {
     isDevelopment: application.isDevelopment,
     isPackaged: application.isPackaged,
   })
-  windows.onCreated(({ contents }) => secureWindowContents(contents))
+  secureWindows(windows)
+  providePlatform(() => platform)
 
   if (commandLine) {
     await runCommandLine(platform, commandLine)

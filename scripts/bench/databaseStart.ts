@@ -1,7 +1,7 @@
 import { DatabaseSync } from 'node:sqlite'
 import { closeDatabase } from '../../main/database/connection.ts'
-import { initializeDatabase } from '../../main/database/init.ts'
 import { createNodeRuntimeContext, setRuntimeContext } from '../../main/runtime/runtimeContext.ts'
+import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
 import type { Measurement } from './all.ts'
 import { copyLargeBooks } from './largeBooks.ts'
 import { median } from './median.ts'

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../../main/database/schema.ts'
 import { seedCashFlowItemsForLedger, seedSubjectsForLedger } from '../../main/database/seed/index.ts'
-import { seedSystem } from '../../main/database/seed/systemSeed.ts'
+import { seedSystem } from '../../main/services/databaseStart/systemSeed.ts'
 
 export interface LargeBooks {
   /** The application-data folder of a development run that finds these books. */

@@ -4,12 +4,12 @@ import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { closeDatabase, getDatabase, getDatabasePath } from '../../main/database/connection.ts'
-import { initializeDatabase } from '../../main/database/init.ts'
 import {
   clearRuntimeContext,
   createNodeRuntimeContext,
   setRuntimeContext,
 } from '../../main/runtime/runtimeContext.ts'
+import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
 import { FileOperationJournal } from '../../main/services/operations/fileOperationJournal.ts'
 import { startSecondProcess } from '../support/secondProcess.ts'
 

@@ -3,16 +3,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { createCommandContext } from '../../main/commands/context.ts'
-import type { CommandContext } from '../../main/commands/types.ts'
+import { createCommandContext } from '../../main/commands/framework/context.ts'
+import type { CommandContext } from '../../main/commands/framework/types.ts'
 import { closeDatabase, getDatabase, getDatabasePath } from '../../main/database/connection.ts'
-import { initializeDatabase } from '../../main/database/init.ts'
 import {
   clearRuntimeContext,
   createNodeRuntimeContext,
   setRuntimeContext,
 } from '../../main/runtime/runtimeContext.ts'
 import { issueSession, resolveSessionActor } from '../../main/security/sessionAuthority.ts'
+import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
 import { createTestLedger, saveTestVoucher } from '../support/books.ts'
 import { startSecondProcess } from '../support/secondProcess.ts'
 
@@ -40,7 +40,7 @@ beforeEach(async () => {
 
 const SAVE_VOUCHERS = `
   import { saveTestVoucher } from './test/support/books.ts'
-  import { createCommandContext } from './main/commands/context.ts'
+  import { createCommandContext } from './main/commands/framework/context.ts'
   import { getDatabase } from './main/database/connection.ts'
   import { createNodeRuntimeContext, setRuntimeContext } from './main/runtime/runtimeContext.ts'
   import { resolveSessionActor } from './main/security/sessionAuthority.ts'

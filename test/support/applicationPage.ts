@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { Page } from 'puppeteer-core'
-import type { CommandActor } from '../../main/commands/types.ts'
 import { registerIpcHandlers } from '../../main/ipc/registerIpcHandlers.ts'
+import type { CommandActor } from '../../main/security/sessionIdentity.ts'
 import type { RequestName } from '../../shared/contracts/ipc.ts'
 import type {} from './applicationPageStart.tsx'
 import { openHeadlessPage } from './headlessPage.ts'

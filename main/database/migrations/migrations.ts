@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { auditedTransaction } from '../../services/auditedTransaction.ts'
+import { auditedTransaction } from '../auditedTransaction.ts'
 import { checkDatabaseIntegrity } from '../databaseIntegrity.ts'
 import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../schema.ts'
 import { readVersion } from '../schemaVersion.ts'

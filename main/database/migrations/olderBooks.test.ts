@@ -9,7 +9,7 @@ import { createCurrentSchema } from '../schema.ts'
 /** A start keeps the books open, so that nobody else could migrate them any more. */
 const START = `
   import { getDatabase } from './main/database/connection.ts'
-  import { initializeDatabase } from './main/database/init.ts'
+  import { initializeDatabase } from './main/services/databaseStart/init.ts'
   import { createNodeRuntimeContext, setRuntimeContext } from './main/runtime/runtimeContext.ts'
   setRuntimeContext(createNodeRuntimeContext({ appDataPath: process.env.DATA, isDevelopment: false }))
   ready()

@@ -1,5 +1,5 @@
+import { explainSqliteError } from '../../runtime/sqliteErrors.ts'
 import { CURRENT_SCHEMA_VERSION } from '../schema.ts'
-import { explainSqliteError } from '../sqliteErrors.ts'
 
 /** A migration that failed: the books stand at the last completed step, and the copy from before is kept. */
 export class SchemaMigrationError extends Error {

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { nestedTransaction } from '../../services/nestedTransaction.ts'
+import { nestedTransaction } from '../nestedTransaction.ts'
 import { getCarryForwardSourceCategories } from '../subjectCategoryRules.ts'
 import { getStandardSubjects } from './subjectSeed.ts'
 

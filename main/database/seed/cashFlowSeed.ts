@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { nestedTransaction } from '../../services/nestedTransaction.ts'
+import { nestedTransaction } from '../nestedTransaction.ts'
 import { DEFAULT_CASH_FLOW_ITEMS } from './cashFlowItems.ts'
 import { getCashFlowMappingTemplates } from './cashFlowMappings.ts'
 

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { nestedTransaction } from '../../services/nestedTransaction.ts'
+import { nestedTransaction } from '../nestedTransaction.ts'
 import { ENTERPRISE_SUBJECTS } from './enterpriseSubjects.ts'
 import { NPO_SUBJECTS } from './npoSubjects.ts'
 import type { StandardSubjectDefinition } from './standardSubject.ts'

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
-import { nestedTransaction } from '../nestedTransaction.ts'
 import { normalizeText } from './accountFields.ts'
 import { inheritPLCarryForwardRule } from './inheritedCarryForward.ts'
 import { toLongerCodePattern } from './leafSubjects.ts'

@@ -2,9 +2,9 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { InitialBalanceRow } from '../../../shared/contracts/requests/initialBalance.ts'
 import { parseAmountToCents } from '../../../shared/money.ts'
 import { getStartPeriodForYear, isPeriod, parsePeriod } from '../../../shared/periods.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
 import { ensurePeriodRow } from '../ledgers/periodRow.ts'
-import { nestedTransaction } from '../nestedTransaction.ts'
 
 /** Amounts in yuan, as they were typed. */
 export interface InitialBalanceInput {

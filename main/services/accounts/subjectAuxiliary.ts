@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { AuxiliaryCategory } from '../../../shared/auxiliaryCategories.ts'
-import { nestedTransaction } from '../nestedTransaction.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { normalizeAuxiliaryCategories } from './accountFields.ts'
 import { listAuxiliaryItems } from './auxiliaryItems.ts'
 

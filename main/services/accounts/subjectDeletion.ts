@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { refusal } from '../../commands/commandError.ts'
-import { nestedTransaction } from '../nestedTransaction.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
+import { refusal } from '../../runtime/commandError.ts'
 import type { StoredSubject } from './subjectChart.ts'
 
 /**

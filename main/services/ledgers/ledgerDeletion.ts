@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { nestedTransaction } from '../nestedTransaction.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { withEntryItemIndexes } from './entryItemIndexes.ts'
 
 /**

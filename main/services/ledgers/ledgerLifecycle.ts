@@ -1,13 +1,13 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { StandardType } from '../../../shared/accountingStandards.ts'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import {
   seedCashFlowItemsForLedger,
   seedCashFlowMappingsForLedger,
   seedPLCarryForwardRulesForLedger,
   seedSubjectsForLedger,
 } from '../../database/seed/index.ts'
-import { nestedTransaction } from '../nestedTransaction.ts'
 import { applyCustomTopLevelSubjectTemplate } from '../templates/applyTopLevelTemplate.ts'
 import { grantUserLedgerAccess } from '../users/userLedgerAccess.ts'
 import { moveCurrentPeriod } from './currentPeriod.ts'

@@ -2,7 +2,7 @@ import { AUDIT_LOG_STATES } from '../../../shared/contracts/auditLog.ts'
 import type { AuditLogFilters } from '../../../shared/contracts/requests/auditLog.ts'
 import { isPositiveInteger } from '../../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
-import { invalid } from '../../commands/commandError.ts'
+import { invalid } from '../../runtime/commandError.ts'
 
 const MAX_TEXT_LENGTH = 200
 const MAX_AUDIT_LOG_LIMIT = 1000

@@ -1,6 +1,6 @@
 import { copyFileSync, existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { buildTimestampToken, ensureDirectory } from '../files/fileIntegrity.ts'
+import { buildTimestampToken, ensureDirectory } from '../../files/fileIntegrity.ts'
 import { getDiagnosticsLogPathState, resolveDiagnosticsLogDirectory } from './diagnosticsLogPath.ts'
 import { getErrorLogFilePath } from './errorLog.ts'
 import { listLogFileNames } from './logFiles.ts'

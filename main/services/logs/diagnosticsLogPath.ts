@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
-import { ensureDirectory } from '../files/fileIntegrity.ts'
+import { ensureDirectory } from '../../files/fileIntegrity.ts'
 
 export interface DiagnosticsLogPathState {
   mode: 'default' | 'custom'

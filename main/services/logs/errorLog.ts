@@ -1,5 +1,5 @@
 import type { RendererErrorReport } from '../../../shared/contracts/rendererErrorReport.ts'
-import { formatLocalDateTime } from '../localTime.ts'
+import { formatLocalDateTime } from '../../runtime/localTime.ts'
 import { appendLogRecord, getLogFilePath } from './logFiles.ts'
 
 export interface ErrorLogRecord {

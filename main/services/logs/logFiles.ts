@@ -1,7 +1,7 @@
 import { appendFileSync, existsSync, readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { ensureDirectory } from '../files/fileIntegrity.ts'
-import { formatLocalDate } from '../localTime.ts'
+import { ensureDirectory } from '../../files/fileIntegrity.ts'
+import { formatLocalDate } from '../../runtime/localTime.ts'
 import { resolveDiagnosticsLogDirectory } from './diagnosticsLogPath.ts'
 
 type LogKind = 'runtime' | 'error'

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/isRecord.ts'
-import { formatLocalDateTime } from '../localTime.ts'
+import { formatLocalDateTime } from '../../runtime/localTime.ts'
 import { appendLogRecord, getLogFilePath } from './logFiles.ts'
 import { describeThrownValue } from './thrownValue.ts'
 

@@ -1,8 +1,8 @@
 import { lstatSync, readdirSync, readFileSync } from 'node:fs'
 import { isAbsolute, join } from 'node:path'
-import { resolveContainedPath } from '../files/containedPath.ts'
-import { pathExists } from '../files/fileIdentity.ts'
-import type { TreeInventory } from '../files/fileTree.ts'
+import { resolveContainedPath } from '../../files/containedPath.ts'
+import { pathExists } from '../../files/fileIdentity.ts'
+import type { TreeInventory } from '../../files/fileTree.ts'
 import { type FileOperationRecord, requireOperationId } from './fileOperationRecord.ts'
 
 export const OWNER_FILE_NAME = '.owner'

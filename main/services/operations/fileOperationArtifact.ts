@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs'
 import { dirname, isAbsolute, join } from 'node:path'
-import { assertSynchronousOperation, isDeferred } from '../auditedTransaction.ts'
-import { assertReachedWithoutLinks } from '../files/containedPath.ts'
-import { writeDurable } from '../files/durableFile.ts'
-import { pathExists } from '../files/fileIdentity.ts'
-import { ensureDirectory } from '../files/fileIntegrity.ts'
-import { fingerprintTree, flushTree, type TreeInventory, treeDigest, walkTree } from '../files/fileTree.ts'
-import { renameEntry } from '../files/renameEntry.ts'
+import { assertSynchronousOperation, isDeferred } from '../../database/auditedTransaction.ts'
+import { assertReachedWithoutLinks } from '../../files/containedPath.ts'
+import { writeDurable } from '../../files/durableFile.ts'
+import { pathExists } from '../../files/fileIdentity.ts'
+import { ensureDirectory } from '../../files/fileIntegrity.ts'
+import { fingerprintTree, flushTree, type TreeInventory, treeDigest, walkTree } from '../../files/fileTree.ts'
+import { renameEntry } from '../../files/renameEntry.ts'
 import {
   type ArtifactRecoveryPlan,
   artifactDirectoryName,

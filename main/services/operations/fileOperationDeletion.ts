@@ -1,9 +1,9 @@
 import { lstatSync } from 'node:fs'
 import { isAbsolute, join, parse, relative, resolve, sep } from 'node:path'
-import { resolveContainedPath } from '../files/containedPath.ts'
-import { isSameFile, moveFileToFreePlace, pathExists } from '../files/fileIdentity.ts'
-import { treeDigest } from '../files/fileTree.ts'
-import { renameEntry } from '../files/renameEntry.ts'
+import { resolveContainedPath } from '../../files/containedPath.ts'
+import { isSameFile, moveFileToFreePlace, pathExists } from '../../files/fileIdentity.ts'
+import { treeDigest } from '../../files/fileTree.ts'
+import { renameEntry } from '../../files/renameEntry.ts'
 import {
   artifactDirectoryName,
   artifactRoot,

@@ -1,8 +1,8 @@
 import { linkSync, renameSync, unlinkSync, writeFileSync } from 'node:fs'
 import { dirname, isAbsolute, join } from 'node:path'
-import { resolveContainedPath } from '../files/containedPath.ts'
-import { isSameFile, moveFileToFreePlace, pathExists } from '../files/fileIdentity.ts'
-import { flushFolder } from '../files/fileTree.ts'
+import { resolveContainedPath } from '../../files/containedPath.ts'
+import { isSameFile, moveFileToFreePlace, pathExists } from '../../files/fileIdentity.ts'
+import { flushFolder } from '../../files/fileTree.ts'
 import { artifactDirectoryName } from './artifactPlan.ts'
 import {
   assertFileOperationArtifactOwner,

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { DatabaseSync } from 'node:sqlite'
+import { auditedTransaction } from '../../database/auditedTransaction.ts'
 import { makeWritesDurable } from '../../database/durableWrites.ts'
 import { enableWriteAheadLog } from '../../database/writeAheadLog.ts'
-import { auditedTransaction } from '../auditedTransaction.ts'
 
 const JOURNAL_VERSION = 1
 const BUSY_TIMEOUT_MS = 5000

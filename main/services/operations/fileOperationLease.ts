@@ -1,18 +1,18 @@
 import { DatabaseSync } from 'node:sqlite'
-import { isSqliteBusy } from '../../database/sqliteErrors.ts'
-import type { FileOperationJournal } from './fileOperationJournal.ts'
+import { isSqliteBusy } from '../../runtime/sqliteErrors.ts'
 
 /** The right to change file operations. One connection at a time holds it, among all processes. */
 export class FileOperationLease {
-  readonly #owner: FileOperationJournal
+  /** The journal that gave it out. */
+  readonly #owner: object
   readonly #lock: DatabaseSync
 
-  constructor(owner: FileOperationJournal, lock: DatabaseSync) {
+  constructor(owner: object, lock: DatabaseSync) {
     this.#owner = owner
     this.#lock = lock
   }
 
-  assertOwner(journal: FileOperationJournal): void {
+  assertOwner(journal: object): void {
     if (!this.#lock.isOpen || this.#owner !== journal) throw new Error('操作租约无效')
   }
 

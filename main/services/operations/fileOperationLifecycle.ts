@@ -1,5 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { assertSynchronousOperation, auditedTransaction, isDeferred } from '../auditedTransaction.ts'
+import {
+  assertSynchronousOperation,
+  auditedTransaction,
+  isDeferred,
+} from '../../database/auditedTransaction.ts'
 import { isContainerGivenUp } from './artifactPlan.ts'
 import { recordFileOperationCommit } from './fileOperationCommit.ts'
 import type { FileOperationJournal } from './fileOperationJournal.ts'

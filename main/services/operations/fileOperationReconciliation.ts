@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { assertSynchronousOperation } from '../auditedTransaction.ts'
+import { assertSynchronousOperation } from '../../database/auditedTransaction.ts'
 import { findFileOperationCommit } from './fileOperationCommit.ts'
 import { digestResult, type FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'

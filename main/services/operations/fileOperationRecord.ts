@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { AuditLogState } from '../../../shared/contracts/auditLog.ts'
-import { sqliteErrorCode } from '../../database/sqliteErrors.ts'
+import { sqliteErrorCode } from '../../runtime/sqliteErrors.ts'
 
 export type FileOperationKind =
   | 'backup_create'

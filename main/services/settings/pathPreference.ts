@@ -1,4 +1,4 @@
-import { dirname, extname } from 'node:path'
+import { dirname, extname, resolve } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { findSystemSetting, writeSystemSetting } from './systemSettings.ts'
 
@@ -19,4 +19,9 @@ export function getPathPreferenceWithFallback(db: DatabaseSync, keys: readonly s
 /** Remembers the folder of a chosen file, or a chosen folder itself. A name with an extension is a file's. */
 export function rememberPathPreference(db: DatabaseSync, key: string, targetPath: string): void {
   writeSystemSetting(db, key, extname(targetPath) ? dirname(targetPath) : targetPath)
+}
+
+/** Remembers the folder of a file that was written, whatever its name looks like and wherever the process stood. */
+export function rememberFolderOf(db: DatabaseSync, key: string, filePath: string): void {
+  writeSystemSetting(db, key, dirname(resolve(filePath)))
 }

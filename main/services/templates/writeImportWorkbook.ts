@@ -2,7 +2,7 @@ import { dirname } from 'node:path'
 import type { Workbook } from '@cj-tech-master/excelts'
 import { CATEGORY_OPTIONS, type StandardType } from '../../../shared/accountingStandards.ts'
 import { formatCarryForwardTargetOption } from '../../../shared/subjectTemplateRules.ts'
-import { ensureDirectory } from '../files/fileIntegrity.ts'
+import { ensureDirectory } from '../../files/fileIntegrity.ts'
 import {
   FIRST_ENTRY_ROW,
   IMPORT_TEMPLATE_NAME_BY_STANDARD,

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { nestedTransaction } from '../nestedTransaction.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
 
 /**
  * Ledger grants: which ledgers an ordinary user may open. Every grant that is added or removed ends all

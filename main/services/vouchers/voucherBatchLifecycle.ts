@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { VoucherBatchAction, VoucherStatus } from '../../../shared/contracts/requests/voucher.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
-import { nestedTransaction } from '../nestedTransaction.ts'
 import type { EmergencyReversal } from './voucherControl.ts'
 
 /** A voucher as a batch reads it, and as the audit trail keeps it. */

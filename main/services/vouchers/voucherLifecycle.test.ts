@@ -4,7 +4,7 @@ import type { VoucherEntryInput } from '../../../shared/contracts/requests/vouch
 import { createTestLedger, saveTestVoucher } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
-import type { CommandContext } from '../../commands/types.ts'
+import type { CommandContext } from '../../commands/framework/types.ts'
 import {
   createVoucherWithEntries,
   updateVoucherWithEntries,

@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { SavedVoucher, VoucherEntryInput } from '../../../shared/contracts/requests/voucher.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
-import { nestedTransaction } from '../nestedTransaction.ts'
 import { getNextVoucherNumber } from './voucherCatalog.ts'
 import { type PreparedVoucherEntry, prepareVoucherEntries } from './voucherEntries.ts'
 

@@ -5,8 +5,8 @@ import type {
   VoucherRenumberResult,
 } from '../../../shared/contracts/requests/voucher.ts'
 import { compareVoucherWords } from '../../../shared/voucherOrder.ts'
-import { type CommandError, invalid } from '../../commands/commandError.ts'
-import { nestedTransaction } from '../nestedTransaction.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
+import { type CommandError, invalid } from '../../runtime/commandError.ts'
 
 /** A voucher of the period, whatever its status. */
 export type VoucherNumberRow = Omit<VoucherNumberChange, 'oldNumber' | 'newNumber'> & {

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { VoucherStatus } from '../../../shared/contracts/requests/voucher.ts'
-import { nestedTransaction } from '../nestedTransaction.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
 
 export interface VoucherSwapVoucher extends VoucherContent {
   id: number

@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../../shared/escapeHtml.ts'
 import { dialogIcons } from './dialogIcons.ts'
 import { dialogStyle } from './dialogStyle.ts'
 import type { FileJob } from './fileQuestions.ts'
@@ -43,8 +44,4 @@ function startScript({ kind, job }: DialogJob): string {
     case 'files':
       return `(${showFilePage})(kit, ${data}, ${createFileList})`
   }
-}
-
-function escapeHtml(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 }

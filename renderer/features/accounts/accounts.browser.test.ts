@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { createAuxiliaryItemCommand } from '../../../main/commands/accountCommands.ts'
+import { createAuxiliaryItemCommand } from '../../../main/commands/accounts/accountCommands.ts'
 import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
 import { createTestLedger, runCommand } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'

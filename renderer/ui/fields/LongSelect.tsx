@@ -9,7 +9,7 @@ import {
   POPUP_ITEM_CLASSES,
   SELECT_CLASSES,
 } from '../classes.ts'
-import type { SelectOption, SelectProps } from './Select.tsx'
+import type { SelectOption, SelectProps } from './selectProps.ts'
 
 const OPTION_HEIGHT = 32
 

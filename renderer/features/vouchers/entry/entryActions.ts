@@ -10,7 +10,7 @@ import {
   tickCashFlowRow,
 } from './cashFlow/cashFlowAllocation.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
-import { CASH_FLOW_DIALOG_CLOSED, type EntryState } from './entryState.ts'
+import { CASH_FLOW_DIALOG_CLOSED, type EntryState, SUBJECT_DIALOG_CLOSED } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import type { GridCells } from './grid/gridCells.ts'
 import type { VoucherEntryGridRow } from './grid/gridRow.ts'
@@ -36,7 +36,6 @@ import {
   enterSubject,
   leaveSubject,
   openSubjectDialog,
-  SUBJECT_DIALOG_CLOSED,
   searchSubject,
   toggleTreeNode,
   typeSubject,

@@ -9,8 +9,8 @@ import type { CashFlowDraft } from './cashFlow/cashFlowAllocation.ts'
 import { padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
 import type { CellAddress } from './grid/rowEditing.ts'
 import { buildSubjectChart, type SubjectChart } from './subjects/subjectChart.ts'
-import { SUBJECT_DIALOG_CLOSED } from './subjects/subjectChoice.ts'
-import type { NewVoucherDateStrategy } from './voucherDate.ts'
+
+export type NewVoucherDateStrategy = 'last_voucher_date' | 'period_start'
 
 export interface EntryMessage {
   type: 'error' | 'success'
@@ -105,6 +105,12 @@ export function createEntryState(source: ElectronicVoucherDraft | null, period: 
     focus: null,
   }
 }
+
+export const SUBJECT_DIALOG_CLOSED = {
+  manualSubjectRowId: null,
+  manualSubjectSearchKeyword: '',
+  manualTreeExpandedCodes: new Set<string>(),
+} satisfies Partial<EntryState>
 
 export const CASH_FLOW_DIALOG_CLOSED = { cashFlowDialogOpen: false, cashFlowDraft: {} }
 

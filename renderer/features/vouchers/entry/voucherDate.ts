@@ -1,7 +1,5 @@
 import type { VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
-import type { EntryState } from './entryState.ts'
-
-export type NewVoucherDateStrategy = 'last_voucher_date' | 'period_start'
+import type { EntryState, NewVoucherDateStrategy } from './entryState.ts'
 
 export interface DateRange {
   /** "YYYY-MM-DD"; both ends belong to the range. */

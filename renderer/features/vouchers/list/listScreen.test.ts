@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { CommandContext } from '../../../../main/commands/types.ts'
+import type { CommandContext } from '../../../../main/commands/framework/types.ts'
 import { registerIpcHandlers } from '../../../../main/ipc/registerIpcHandlers.ts'
 import { REQUEST_NAMES } from '../../../../shared/contracts/ipc.ts'
 import { createTestLedger, saveTestVoucher } from '../../../../test/support/books.ts'

@@ -1,7 +1,7 @@
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
 import { describeCoded } from '../../../../state/describeCoded.ts'
 import type { SubjectTreeRow } from '../../../../state/subjectTreeRows.ts'
-import type { EntryState } from '../entryState.ts'
+import { type EntryState, SUBJECT_DIALOG_CLOSED } from '../entryState.ts'
 import { changeRow, DEBIT_COLUMN, moveOn, SUBJECT_COLUMN } from '../grid/rowEditing.ts'
 import type { SubjectChart } from './subjectChart.ts'
 import { filterLeafVoucherSubjectsByKeyword } from './subjectSearch.ts'
@@ -71,12 +71,6 @@ function findFirstLeafSubject({ subjectOptions, chart }: EntryState, rowId: stri
 export function leaveSubject(state: EntryState, rowId: string): Changes {
   return state.activeSubjectRowId === rowId ? { activeSubjectRowId: null } : {}
 }
-
-export const SUBJECT_DIALOG_CLOSED = {
-  manualSubjectRowId: null,
-  manualSubjectSearchKeyword: '',
-  manualTreeExpandedCodes: new Set<string>(),
-} satisfies Changes
 
 export function openSubjectDialog(state: EntryState, rowId: string): Changes {
   if (state.chart.subjects.length === 0) {

@@ -1,0 +1,33 @@
+import { useState } from 'react'
+import { useLedgerStore } from './ledgerStore.ts'
+
+/** Begins a request, which overtakes those before it. What it gives tells whether the answer still counts. */
+export type BeginRequest = () => () => boolean
+
+/** For requests of one kind: only the answer to the latest counts. To drop all on their way, begin one and send none. */
+export function createLatestRequest(): BeginRequest {
+  let latest = 0
+  return () => {
+    const request = ++latest
+    return () => request === latest
+  }
+}
+
+/** The same for what belongs to a ledger: the answer also needs that ledger to be the current one still. */
+export function createLatestLedgerRequest(): BeginRequest {
+  const begin = createLatestRequest()
+  const currentLedgerId = () => useLedgerStore.getState().currentLedger?.id
+  return () => {
+    const isLatest = begin()
+    const ledgerId = currentLedgerId()
+    return () => isLatest() && currentLedgerId() === ledgerId
+  }
+}
+
+export function useLatestRequest(): BeginRequest {
+  return useState(createLatestRequest)[0]
+}
+
+export function useLatestLedgerRequest(): BeginRequest {
+  return useState(createLatestLedgerRequest)[0]
+}

@@ -1,0 +1,17 @@
+import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished } from 'vitest'
+
+/** An empty folder that goes when the running test ends. Call it in the test or in its `beforeEach`. */
+export function createTemporaryFolder(): string {
+  const { path, remove } = createRemovableFolder()
+  onTestFinished(remove)
+  return path
+}
+
+/** The same for what outlives one test: its owner removes it. */
+export function createRemovableFolder(): { path: string; remove: () => void } {
+  const path = realpathSync(mkdtempSync(join(tmpdir(), 'zelkacc-test-')))
+  return { path, remove: () => rmSync(path, { recursive: true, force: true, maxRetries: 5 }) }
+}
