@@ -9,6 +9,7 @@ await prepare().catch(stopWith)
 const tool = (...parts) => join(projectRoot, 'node_modules', ...parts)
 const checks = [
   ['浏览器', join(projectRoot, 'scripts', 'ensureBrowser.mjs')],
+  ['PDF 工具', join(projectRoot, 'scripts', 'ensurePdfTools.mjs')],
   ['类型', tool('typescript', 'bin', 'tsc')],
   [
     '格式与规范',

@@ -53,6 +53,23 @@ export function planBrowser({ browser, chosen, platform, isRoot, hasApt }) {
   }
 }
 
+/**
+ * Only the tests need poppler: they read what stands on each sheet of a PDF.
+ *
+ * @param {{ isInstalled: boolean, platform: string, isRoot: boolean, hasApt: boolean }} machine
+ * @returns {Plan}
+ */
+export function planPdfTools({ isInstalled, platform, isRoot, hasApt }) {
+  if (isInstalled) return { action: 'none' }
+  if (platform === 'linux' && hasApt && isRoot) return { action: 'apt' }
+  const howTo = hasApt
+    ? '请执行 sudo apt-get install poppler-utils'
+    : platform === 'darwin'
+      ? '请执行 brew install poppler'
+      : '请安装 poppler 并把它加入 PATH'
+  return { action: 'stop', message: `测试需要用 pdftotext 读取 PDF：${howTo}，然后重试。` }
+}
+
 const NETWORK_ERROR =
   /\b(EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|EHOSTUNREACH|ERR_SOCKET_TIMEOUT|EIDLETIMEOUT)\b/
 
