@@ -1,10 +1,10 @@
-import { writeFileSync } from 'node:fs'
-import { dirname, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import { listCommandHelpEntries } from '../main/commands/catalog/catalog.ts'
 import { createSuccessResult } from '../main/commands/framework/result.ts'
 import type { CommandResult } from '../main/commands/framework/types.ts'
-import { ensureDirectory } from '../main/files/fileIntegrity.ts'
+import { writeUserFile } from '../main/files/userFile.ts'
 import { invalid } from '../main/runtime/commandError.ts'
+import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { listCommands } from './executor.ts'
 import { renderCommandOutput } from './output.ts'
 import { type CliOutputMode, findFlagValue } from './parse.ts'
@@ -17,9 +17,12 @@ export interface HelpRequest {
   outputMode: CliOutputMode
 }
 
-export function answerHelp({ showAll, outputPath, outputMode }: HelpRequest): CommandResult {
+export async function answerHelp(
+  runtime: RuntimeContext,
+  { showAll, outputPath, outputMode }: HelpRequest,
+): Promise<CommandResult> {
   const help = buildHelpResult(showAll)
-  return outputPath === undefined ? help : writeCommandResultToFile(outputPath, help, outputMode)
+  return outputPath === undefined ? help : writeCommandResultToFile(runtime, outputPath, help, outputMode)
 }
 
 export function parseHelpOutputPath(argv: readonly string[]): string | undefined {
@@ -47,14 +50,14 @@ function buildHelpResult(showAll: boolean): CommandResult {
   })
 }
 
-function writeCommandResultToFile(
+async function writeCommandResultToFile(
+  runtime: RuntimeContext,
   path: string,
   result: CommandResult,
   outputMode: CliOutputMode,
-): CommandResult {
+): Promise<CommandResult> {
   const filePath = resolve(path)
   const text = `${renderCommandOutput(result, outputMode)}\n`
-  ensureDirectory(dirname(filePath))
-  writeFileSync(filePath, text)
+  await writeUserFile(runtime, filePath, text)
   return createSuccessResult({ filePath, bytes: Buffer.byteLength(text) })
 }

@@ -93,7 +93,7 @@ test.each([
   ],
   [['auth', 'login', '--payload-stdin'], 2, 'VALIDATION_ERROR', '--payload-stdin 未读取到 JSON 输入'],
   [['--help', '--output', '--pretty'], 2, 'VALIDATION_ERROR', '--output 需要指定文件路径'],
-  [['--help', '--output', folder], 10, 'INTERNAL_ERROR', expect.stringContaining('EISDIR')],
+  [['--help', '--output', folder], 10, 'INTERNAL_ERROR', expect.stringContaining('同名的文件夹')],
 ])('%j exits with %i', async (argv, exitCode, code, message) => {
   vi.stubEnv('ZELKACC_PAYLOAD_STDIN_JSON', ' ')
   expect(await type(...argv)).toMatchObject({ exitCode, output: '', refusal: { error: { code, message } } })

@@ -13,7 +13,7 @@ import { takeHandedToken } from './session/handedToken.ts'
 /** Runs one command, prints its result and answers the exit code. Failures of the command are results too. */
 export async function runCliBatch(runtime: RuntimeContext, argv: readonly string[]): Promise<number> {
   const printing: Printing = { outputMode: 'json', warnings: [] }
-  const answer = isHelpRequest(argv) ? showHelp(argv, printing) : runCommand(runtime, argv, printing)
+  const answer = isHelpRequest(argv) ? showHelp(runtime, argv, printing) : runCommand(runtime, argv, printing)
   const result = await answer.catch(createErrorResult)
   for (const { message } of printing.warnings) await writeLine(process.stderr, message)
   await printCommandResult(result, printing.outputMode)
@@ -31,11 +31,15 @@ interface Printing {
   warnings: PayloadWarning[]
 }
 
-async function showHelp(argv: readonly string[], printing: Printing): Promise<CommandResult> {
+async function showHelp(
+  runtime: RuntimeContext,
+  argv: readonly string[],
+  printing: Printing,
+): Promise<CommandResult> {
   const { answerHelp, parseHelpOutputPath } = await import('./help.ts')
   const outputPath = parseHelpOutputPath(argv)
   if (argv.includes('--pretty')) printing.outputMode = 'pretty'
-  return answerHelp({ showAll: argv.includes('--all'), outputPath, outputMode: printing.outputMode })
+  return answerHelp(runtime, { showAll: argv.includes('--all'), outputPath, outputMode: printing.outputMode })
 }
 
 async function runCommand(

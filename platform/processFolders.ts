@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync } from 'node:fs'
+import { lstatSync, mkdtempSync, readdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -12,6 +12,22 @@ export function listAbandonedFolders(prefix: string): string[] {
   return listTemporaryNames()
     .filter((name) => name.startsWith(prefix) && !isRunning(Number.parseInt(name.slice(prefix.length), 10)))
     .map((name) => join(tmpdir(), name))
+    .filter(isPrivateFolder)
+}
+
+/**
+ * Every user of the machine can make folders here. One that somebody else can write to could have its parts
+ * exchanged for links while it is removed, and take the books with it.
+ */
+function isPrivateFolder(path: string): boolean {
+  try {
+    const entry = lstatSync(path)
+    // Windows gives each user a temporary folder of their own, and tells neither owner nor rights this way.
+    if (!process.getuid) return entry.isDirectory()
+    return entry.isDirectory() && entry.uid === process.getuid() && (entry.mode & 0o022) === 0
+  } catch {
+    return false
+  }
 }
 
 function listTemporaryNames(): string[] {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { normalizeCliPayloadFilePath } from '../../main/commands/framework/payloadFilePath.ts'
 import { CommandError, invalid } from '../../main/runtime/commandError.ts'
+import { explainError } from '../../main/runtime/explainError.ts'
 import type { CliFlags, PayloadEncoding } from '../parse.ts'
 import { type DecodedPayload, decodePayloadBuffer, parseJsonPayload } from './payloadDecoding.ts'
 
@@ -45,7 +46,7 @@ function readBytes(paths: { payloadFile: string; resolvedPayloadFile: string }):
   try {
     return readFileSync(paths.resolvedPayloadFile)
   } catch (error) {
-    const message = `读取 payload 文件失败：${(error as Error).message}`
+    const message = `读取 payload 文件失败：${explainError(error)}`
     throw invalid(message, paths)
   }
 }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { logSessionFailure } from '../../main/commands/framework/sessionFailure.ts'
+import { blameFile } from '../../main/runtime/explainError.ts'
 import type { RuntimeContext } from '../../main/runtime/runtimeContext.ts'
 import { sessionDenied } from '../../main/security/sessionAuthority.ts'
 import type { CommandActor } from '../../main/security/sessionIdentity.ts'
@@ -43,6 +44,8 @@ export function saveCliSession(runtime: RuntimeContext, { session }: CommandActo
     writeFileSync(temporary, JSON.stringify(record), { flag: 'wx', mode: 0o600 })
     renameSync(temporary, path)
     chmodSync(path, 0o600)
+  } catch (error) {
+    throw blameFile(error, path, temporary)
   } finally {
     rmSync(temporary, { force: true })
   }

@@ -51,7 +51,7 @@ function removeAbandonedCopies(): void {
     try {
       rmSync(folder, { recursive: true })
     } catch {
-      // It belongs to another user of the machine, or another start was quicker.
+      // Another start was quicker.
     }
   }
 }

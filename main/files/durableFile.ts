@@ -1,4 +1,5 @@
 import { closeSync, copyFileSync, fsyncSync, openSync, writeFileSync } from 'node:fs'
+import { blameFile } from '../runtime/explainError.ts'
 
 /** Creates the file, which must not exist yet, and returns once its text is on the disk. */
 export function writeDurable(filePath: string, text: string, mode = 0o666): void {
@@ -7,6 +8,8 @@ export function writeDurable(filePath: string, text: string, mode = 0o666): void
     // Goes on after a partial write, which a nearly full disk allows.
     writeFileSync(file, text)
     fsyncSync(file)
+  } catch (error) {
+    throw blameFile(error, filePath)
   } finally {
     closeSync(file)
   }

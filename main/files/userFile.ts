@@ -4,12 +4,13 @@ import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import type { Writable } from 'node:stream'
 import { finished } from 'node:stream/promises'
 import { invalid } from '../runtime/commandError.ts'
+import { blameFile } from '../runtime/explainError.ts'
 import type { RuntimeContext } from '../runtime/runtimeContext.ts'
 import { withoutLinks } from '../runtime/withoutLinks.ts'
 import { ensureDirectory } from './fileIntegrity.ts'
 import { renameEntry } from './renameEntry.ts'
 
-type UserData = Pick<RuntimeContext, 'userDataPath'>
+export type UserData = Pick<RuntimeContext, 'userDataPath'>
 
 /** The whole contents, or what writes them piece by piece. That may end the stream, or leave it open. */
 export type FileContents = string | Uint8Array | ((stream: Writable) => Promise<void>)
@@ -38,7 +39,7 @@ export async function writeUserFile(
     renameEntry(temporary, target)
   } catch (error) {
     rmSync(temporary, { force: true })
-    throw nameTarget(error, temporary, filePath)
+    throw blameFile(error, filePath, temporary)
   }
 }
 
@@ -72,11 +73,4 @@ async function writeNewFile(path: string, contents: FileContents, mode?: number)
     stream.destroy()
     await closed
   }
-}
-
-/** The user knows nothing of the temporary name, and a failed write names no file at all. */
-function nameTarget(error: unknown, temporary: string, filePath: string): unknown {
-  const failure = error as NodeJS.ErrnoException | null
-  if (failure?.syscall && (failure.path ?? temporary) === temporary) failure.path = filePath
-  return error
 }

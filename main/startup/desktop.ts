@@ -4,8 +4,8 @@ import type { Platform } from '../../platform/platform.ts'
 import { WindowsUnavailableError } from '../../platform/windowsUnavailableError.ts'
 import { closeDatabase, getDatabase } from '../database/connection.ts'
 import { registerIpcHandlers } from '../ipc/registerIpcHandlers.ts'
+import { explainError } from '../runtime/explainError.ts'
 import { getRuntimeContext } from '../runtime/runtimeContext.ts'
-import { explainSqliteError } from '../runtime/sqliteErrors.ts'
 import { InitialPasswordRequiredError } from '../services/databaseStart/initialPassword.ts'
 import { flushPendingRestoreLog } from '../services/databaseStart/pendingRestoreLog.ts'
 import { openMainWindow } from './mainWindow.ts'
@@ -33,12 +33,11 @@ export async function startDesktop(platform: Platform): Promise<void> {
     // The user has left the question open: the next start asks it again.
     if (error instanceof InitialPasswordRequiredError) return application.quit()
     if (error instanceof WindowsUnavailableError) console.error(error.message)
-    else await dialogs.showError('启动失败', describe(error))
+    else
+      await dialogs.showError(
+        '启动失败',
+        explainError(error, '初始化数据库失败，请检查安装目录与数据目录权限。'),
+      )
     application.exit(FAILURE)
   }
-}
-
-function describe(error: unknown): string {
-  if (error instanceof Error) return explainSqliteError(error) ?? error.message
-  return '初始化数据库失败，请检查安装目录与数据目录权限。'
 }

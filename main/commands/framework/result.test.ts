@@ -31,6 +31,11 @@ test.each<[what: string, thrown: unknown, error: object]>([
     new TypeError('x is undefined'),
     { code: 'INTERNAL_ERROR', message: 'x is undefined', details: null },
   ],
+  [
+    'a full disk',
+    Object.assign(new Error('ENOSPC: no space left'), { code: 'ENOSPC', syscall: 'write', path: '/a.xlsx' }),
+    { code: 'INTERNAL_ERROR', message: '磁盘空间不足：/a.xlsx', details: null },
+  ],
   ['no error at all', 'text', { code: 'INTERNAL_ERROR', message: '未知错误', details: null }],
 ])('%s comes back as a failed result, thrown at once or later', async (_, thrown, error) => {
   const context = createTestContext({ db })

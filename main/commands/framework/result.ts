@@ -1,5 +1,5 @@
 import { CommandError } from '../../runtime/commandError.ts'
-import { explainSqliteError } from '../../runtime/sqliteErrors.ts'
+import { explainError } from '../../runtime/explainError.ts'
 import { refreshActor } from './authz.ts'
 import type { CommandContext, CommandFailure, CommandResult } from './types.ts'
 
@@ -31,9 +31,5 @@ function describeFailure(thrown: unknown): CommandFailure {
   if (thrown instanceof CommandError) {
     return { code: thrown.code, message: thrown.message, details: thrown.details }
   }
-  return { code: 'INTERNAL_ERROR', message: describeError(thrown), details: null }
-}
-
-function describeError(thrown: unknown): string {
-  return explainSqliteError(thrown) ?? (thrown instanceof Error ? thrown.message : '未知错误')
+  return { code: 'INTERNAL_ERROR', message: explainError(thrown), details: null }
 }

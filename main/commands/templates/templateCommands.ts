@@ -97,7 +97,7 @@ export const downloadSubjectTemplateCommand: Command<{ filePath: string }> = (co
   withCommandResult(context, async () => {
     requireCommandAdmin(context.actor)
     const filePath = readPath(payload, 'filePath')
-    await writeCustomTopLevelSubjectImportTemplate(filePath, readStandardType(payload))
+    await writeCustomTopLevelSubjectImportTemplate(context.runtime, filePath, readStandardType(payload))
     // A relative path means nothing to the next process that offers this folder.
     rememberPathPreference(context.db, SUBJECT_TEMPLATE_DOWNLOAD_LAST_DIR_KEY, resolve(filePath))
     return { filePath }

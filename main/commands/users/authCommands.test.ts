@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { beforeEach, describe, expect, test } from 'vitest'
+import { createTestLedger, saveTestVoucher } from '../../../test/support/books.ts'
 import { createTestContext, insertTestUser } from '../../../test/support/commandContext.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 import { createCommandContext } from '../framework/context.ts'
@@ -136,8 +137,24 @@ test('every change of a user but that of the full name ends the sessions', async
   expect(ended).toEqual([false, ...Array(changes.length - 1).fill(true)])
 })
 
+test('a right given as text is read, not taken for true', async () => {
+  const userId = await createUser({ permissions: { audit: 'false', bookkeeping: ' TRUE ' } })
+  expect(db.prepare('SELECT permissions FROM users WHERE id = ?').get(userId)).toEqual({
+    permissions: '{"audit":false,"bookkeeping":true}',
+  })
+  await expect(createUser({ username: 'wu', permissions: { audit: 'no' } })).rejects.toThrow('必须为布尔值')
+})
+
+test('whoever has made a voucher stays, and the refusal says why', async () => {
+  const ledgerId = await createTestLedger(admin)
+  const clerk = createTestContext({ db, permissions: { voucher_entry: true }, ledgerIds: [ledgerId] })
+  await saveTestVoucher(clerk, ledgerId)
+  const { error } = await deleteUserCommand(admin, { userId: clerk.actor!.id })
+  expect(error).toMatchObject({ code: 'INTERNAL_ERROR', message: expect.stringContaining('经手过凭证') })
+})
+
 test('the log keeps who changed what, from what to what', async () => {
-  const userId = await createUser({ permissions: { voucher_entry: 'yes' } })
+  const userId = await createUser({ permissions: { voucher_entry: 1 } })
   await updateUserCommand(admin, {
     userId,
     isEnabled: ' FALSE ',

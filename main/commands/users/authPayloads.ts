@@ -64,8 +64,13 @@ function normalizePassword(value: unknown): string {
 
 function normalizePermissions(value: unknown): UserPermissions | undefined {
   if (value == null) return undefined
-  if (isRecord(value)) return toPermissions(value)
-  throw invalid('permissions 必须为对象', { field: 'permissions' })
+  if (!isRecord(value)) throw invalid('permissions 必须为对象', { field: 'permissions' })
+  // Taken by its truth, the text "false" would grant the right.
+  const entries = Object.entries(value).map(([key, granted]) => [
+    key,
+    typeof granted === 'string' ? normalizeBooleanField(granted, `permissions.${key}`) : granted,
+  ])
+  return toPermissions(Object.fromEntries(entries))
 }
 
 function normalizeLedgerIds(value: unknown): number[] | undefined {

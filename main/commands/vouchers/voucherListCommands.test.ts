@@ -76,7 +76,7 @@ test('a file that cannot be written fails the export', async () => {
   const request = { voucherId, filePath: join(folder, 'file', 'v.json') }
   const { data, error } = await exportVoucherEditPayloadCommand(admin, request)
   expect(data).toBeNull()
-  expect(error).toMatchObject({ code: 'INTERNAL_ERROR', message: expect.stringContaining('EEXIST') })
+  expect(error).toMatchObject({ code: 'INTERNAL_ERROR', message: expect.stringContaining('不是文件夹') })
 })
 
 test('only an unaudited voucher of the open current period is exported', async () => {

@@ -1,5 +1,3 @@
-import { writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
 import type {
   UpdateVoucherPayload,
   VoucherEntryRow,
@@ -7,7 +5,7 @@ import type {
   VoucherSummaryRow,
 } from '../../../shared/contracts/requests/voucher.ts'
 import { amountText } from '../../../shared/money.ts'
-import { ensureDirectory } from '../../files/fileIntegrity.ts'
+import { writeUserFile } from '../../files/userFile.ts'
 import { type CommandError, invalid, refusal } from '../../runtime/commandError.ts'
 import {
   getVoucherLedgerId,
@@ -54,11 +52,14 @@ export const exportVoucherEditPayloadCommand: Command<{ payload: VoucherEditPayl
   context,
   request,
 ) =>
-  withCommandResult(context, () => {
+  withCommandResult(context, async () => {
     requireCommandPermission(context.actor, 'voucher_entry')
     const { voucherId, filePath } = normalizeExportVoucherEditPayload(request)
     const payload = loadEditPayload(context, voucherId)
-    return filePath ? { payload, filePath: writeVoucherEditPayloadFile(filePath, payload) } : { payload }
+    if (!filePath) return { payload }
+    const openedPath = normalizeCliPayloadFilePath(filePath)
+    await writeUserFile(context.runtime, openedPath, `${JSON.stringify(payload, null, 2)}\n`)
+    return { payload, filePath: openedPath }
   })
 
 function loadEditPayload(context: CommandContext, voucherId: number): VoucherEditPayload {
@@ -86,14 +87,6 @@ function loadEditPayload(context: CommandContext, voucherId: number): VoucherEdi
 /** As short as one would type it: 1, 1.2, 0.05. */
 function formatAmountCents(cents: number): string {
   return amountText(cents, { grouped: false }).replace(/\.?0+$/, '')
-}
-
-/** Answers the path under which the file was opened. */
-function writeVoucherEditPayloadFile(path: string, payload: VoucherEditPayload): string {
-  const filePath = normalizeCliPayloadFilePath(path)
-  ensureDirectory(dirname(filePath))
-  writeFileSync(filePath, `${JSON.stringify(payload, null, 2)}\n`)
-  return filePath
 }
 
 function voucherNotFound(voucherId: number): CommandError {

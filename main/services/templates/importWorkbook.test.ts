@@ -12,6 +12,7 @@ afterAll(() => rmSync(folder, { recursive: true }))
 
 async function writeBlankWorkbook(standardType: StandardType) {
   const path = await writeCustomTopLevelSubjectImportTemplate(
+    { userDataPath: join(folder, 'data') },
     join(folder, '导入 模板', `${standardType}.xlsx`),
     standardType,
   )

@@ -1,8 +1,7 @@
-import { dirname } from 'node:path'
 import type { Workbook } from '@cj-tech-master/excelts'
 import { CATEGORY_OPTIONS, type StandardType } from '../../../shared/accountingStandards.ts'
 import { formatCarryForwardTargetOption } from '../../../shared/subjectTemplateRules.ts'
-import { ensureDirectory } from '../../files/fileIntegrity.ts'
+import { type UserData, writeUserFile } from '../../files/userFile.ts'
 import {
   FIRST_ENTRY_ROW,
   IMPORT_TEMPLATE_NAME_BY_STANDARD,
@@ -51,6 +50,7 @@ const TEMPLATE_EXAMPLES: Record<StandardType, (string | null)[][]> = {
 
 /** Writes the workbook in which an administrator fills in subjects, and answers its path. */
 export async function writeCustomTopLevelSubjectImportTemplate(
+  runtime: UserData,
   filePath: string,
   standardType: StandardType,
 ): Promise<string> {
@@ -60,8 +60,7 @@ export async function writeCustomTopLevelSubjectImportTemplate(
   addEntrySheet(workbook, standardType)
   addOptionSheet(workbook, standardType)
   addExampleSheet(workbook, standardType)
-  ensureDirectory(dirname(filePath))
-  await workbook.xlsx.writeFile(filePath)
+  await writeUserFile(runtime, filePath, await workbook.xlsx.writeBuffer())
   return filePath
 }
 

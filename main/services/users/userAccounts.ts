@@ -3,6 +3,7 @@ import type { UserPermissions } from '../../../shared/contracts/permissions.ts'
 import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
 import { parseJson } from '../../../shared/parseJson.ts'
+import { sqliteErrorCode } from '../../runtime/sqliteErrors.ts'
 import { hashPassword } from '../../security/password.ts'
 import { listUserLedgerIds } from './userLedgerAccess.ts'
 
@@ -77,7 +78,12 @@ export function updateUser(db: DatabaseSync, userId: number, changes: UserChange
 }
 
 export function deleteUser(db: DatabaseSync, userId: number): void {
-  db.prepare('DELETE FROM users WHERE id = ?').run(userId)
+  try {
+    db.prepare('DELETE FROM users WHERE id = ?').run(userId)
+  } catch (cause) {
+    if (sqliteErrorCode(cause) !== 'SQLITE_CONSTRAINT_FOREIGNKEY') throw cause
+    throw new Error('该用户经手过凭证（制单、审核、记账）或生成过报表，账簿须保留其姓名，不能删除', { cause })
+  }
 }
 
 /** Whether the books would still have somebody to manage them without this user. */

@@ -37,7 +37,7 @@ export function removeProfileFolder(folder: string): void {
 export async function sweepProfileFolders(): Promise<void> {
   for (const folder of listAbandonedFolders(PREFIX)) {
     await rm(folder, { recursive: true, force: true }).catch(() => {
-      // It belongs to another user of the machine.
+      // The next start tries again.
     })
   }
 }

@@ -2,7 +2,7 @@ import { access, constants, mkdir, opendir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import type { FileFilter } from '../../dialogs.ts'
-import { fileErrorText } from './fileErrorText.ts'
+import { fileErrorText } from '../../fileErrorText.ts'
 import type { FileJob, FileQuestion, FileReply, FolderListing, Target } from './fileQuestions.ts'
 import { findStats, isFolder, listDetails, listFolder, listPlaces, nearestFolder } from './folders.ts'
 

@@ -1,0 +1,23 @@
+import { findFileErrorReason } from '../../platform/fileErrorText.ts'
+import { explainSqliteError } from './sqliteErrors.ts'
+
+/** What went wrong, for the user: troubles of the disk and the database in Chinese, all else in its own words. */
+export function explainError(thrown: unknown, fallback = '未知错误'): string {
+  if (!(thrown instanceof Error)) return fallback
+  return explainSqliteError(thrown) ?? explainFileError(thrown) ?? thrown.message
+}
+
+function explainFileError(error: NodeJS.ErrnoException): string | undefined {
+  const reason = error.syscall && findFileErrorReason(error)
+  if (!reason) return undefined
+  const text = error.path ? `${reason}：${error.path}` : reason
+  // This is all that Windows says of a workbook that is still open in Excel.
+  return error.code === 'EPERM' && error.syscall === 'rename' ? `${text}（文件可能正在其他程序中打开）` : text
+}
+
+/** A write that fails in the middle names no file, and the name of a temporary one tells the user nothing. */
+export function blameFile(error: unknown, filePath: string, temporaryPath = filePath): unknown {
+  const failure = error as NodeJS.ErrnoException | null
+  if (failure?.syscall && (failure.path ?? temporaryPath) === temporaryPath) failure.path = filePath
+  return error
+}
