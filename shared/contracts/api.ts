@@ -6,6 +6,7 @@ import type { CashFlowRequests } from './requests/cashFlow.ts'
 import type { InitialBalanceRequests } from './requests/initialBalance.ts'
 import type { LedgerRequests } from './requests/ledger.ts'
 import type { PeriodRequests } from './requests/period.ts'
+import type { ReportRequests } from './requests/report.ts'
 import type { SettingsRequests } from './requests/settings.ts'
 import type { SubjectRequests } from './requests/subject.ts'
 import type { VoucherRequests } from './requests/voucher.ts'
@@ -41,7 +42,7 @@ export interface Api {
   backup: Untyped<'backup'>
   archive: Untyped<'archive'>
   electronicVoucher: Untyped<'electronicVoucher'>
-  report: Untyped<'report'>
+  report: Exactly<'report', ReportRequests>
   print: Untyped<'print'>
   book: Untyped<'book'>
 }

@@ -37,6 +37,8 @@ export interface ReportLine {
   label: string
   /** The line's number on the form; empty where the form has none. */
   lineNo?: string
+  /** The subject's code; only older stored statements name one. */
+  code?: string
   /** At the end of the month. */
   amountCents: number
   /** The amounts in cents, by the key of their column. A heading has none. */
