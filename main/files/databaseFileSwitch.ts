@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import {
   assetLocation,
@@ -10,7 +10,9 @@ import {
   settleSwitch,
 } from './databaseSwitchRecovery.ts'
 import { copyDurable, writeDurable } from './durableFile.ts'
+import { flushFolder, flushTree } from './fileTree.ts'
 import { listImportStaging, removeImportStaging } from './importStaging.ts'
+import { renameEntry } from './renameEntry.ts'
 import { withDatabaseReplacementLock } from './switchLock.ts'
 
 /** The attachments of an imported ledger, which move in together with the new file of the books. */
@@ -20,7 +22,7 @@ export interface AssetBatch {
 }
 
 /**
- * Puts a copy of the prepared file in the place of the books. Whatever happens, a kill included, either the
+ * Puts a copy of the prepared file in the place of the books. Whatever happens, a power cut included, either the
  * new file and its attachments are there afterwards, or all files from before. Nobody may have the books or
  * the prepared file open.
  */
@@ -64,6 +66,7 @@ function publishSwitch(
   { preparedPath, databasePath, assets }: Switch & { preparedPath: string },
 ): void {
   writeDurable(join(recovery, 'owner'), RECOVERY_OWNER)
+  flushFolder(dirname(recovery))
   const original = { main: false, wal: false, shm: false }
   for (const member of MEMBERS) {
     const path = databasePath + MEMBER_SUFFIXES[member]
@@ -73,7 +76,8 @@ function publishSwitch(
   copyDurable(preparedPath, join(recovery, 'prepared.db'))
   if (assets) {
     if (existsSync(assetLocation(databasePath, assets.generation))) throw new Error('导入资产批次已存在')
-    renameSync(assets.preparedPath, join(recovery, 'assets'))
+    flushTree(assets.preparedPath)
+    renameEntry(assets.preparedPath, join(recovery, 'assets'))
   }
   const journal: DatabaseSwitchJournal = { version: 1, original, assetGeneration: assets?.generation }
   publishFile(recovery, { text: JSON.stringify(journal), from: 'journal.pending', to: 'journal.json' })
@@ -83,19 +87,19 @@ function replaceFiles(recovery: string, { databasePath, assets }: Switch): void 
   if (assets) {
     const location = assetLocation(databasePath, assets.generation)
     mkdirSync(dirname(location), { recursive: true })
-    renameSync(join(recovery, 'assets'), location)
+    renameEntry(join(recovery, 'assets'), location)
   }
   // A write-ahead log from before would be played into the new file.
   for (const member of ['wal', 'shm'] as const) {
     rmSync(databasePath + MEMBER_SUFFIXES[member], { force: true })
   }
-  renameSync(join(recovery, 'prepared.db'), databasePath)
+  renameEntry(join(recovery, 'prepared.db'), databasePath)
   publishFile(recovery, { text: '1', from: 'commit.pending', to: 'committed' })
 }
 
 function publishFile(recovery: string, { text, from, to }: { text: string; from: string; to: string }): void {
   writeDurable(join(recovery, from), text)
-  renameSync(join(recovery, from), join(recovery, to))
+  renameEntry(join(recovery, from), join(recovery, to))
 }
 
 function settleFailedSwitch(databasePath: string, switchError: unknown): void {

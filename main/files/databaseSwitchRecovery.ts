@@ -1,8 +1,9 @@
-import { existsSync, lstatSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, lstatSync, readFileSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { resolveContainedPath } from './containedPath.ts'
 import { copyDurable } from './durableFile.ts'
 import { isOwnedFolder, removeOwnedFolder } from './ownedFolder.ts'
+import { renameEntry } from './renameEntry.ts'
 
 /** What the recovery folder says about the files from before the switch. */
 export interface DatabaseSwitchJournal {
@@ -58,7 +59,7 @@ function restoreFiles(recovery: string, databasePath: string, journal: DatabaseS
     const path = databasePath + MEMBER_SUFFIXES[member]
     if (journal.original[member]) {
       copyDurable(join(recovery, `${member}.original`), join(recovery, `${member}.rollback`))
-      renameSync(join(recovery, `${member}.rollback`), path)
+      renameEntry(join(recovery, `${member}.rollback`), path)
     } else {
       rmSync(path, { force: true })
     }

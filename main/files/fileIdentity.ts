@@ -1,4 +1,8 @@
 import { linkSync, lstatSync, unlinkSync } from 'node:fs'
+import { renameEntry } from './renameEntry.ts'
+
+/** How the systems refuse a hard link on a memory stick or a network drive. */
+const NO_HARD_LINKS = ['EPERM', 'ENOTSUP', 'ENOSYS', 'EISDIR', 'EINVAL']
 
 /** Whether anything stands at the path, be it a link that leads nowhere. */
 export function pathExists(path: string): boolean {
@@ -15,14 +19,19 @@ export function isSameFile(firstPath: string, secondPath: string): boolean {
 
 /**
  * Moves a file to a place that must be free. A hard link never replaces anything, whatever another program
- * does at the same moment. The place may hold this very file already, from an attempt that was cut off.
+ * does at the same moment; where there are none, a rename must do. The place may hold this very file
+ * already, from an attempt that was cut off.
  */
 export function moveFileToFreePlace(fromPath: string, toPath: string): void {
   try {
     linkSync(fromPath, toPath)
   } catch (error) {
-    const isTaken = (error as NodeJS.ErrnoException).code === 'EEXIST'
-    if (!isTaken || !isSameFile(fromPath, toPath)) throw error
+    const { code = '' } = error as NodeJS.ErrnoException
+    if (NO_HARD_LINKS.includes(code) && !pathExists(toPath)) {
+      renameEntry(fromPath, toPath)
+      return
+    }
+    if (code !== 'EEXIST' || !isSameFile(fromPath, toPath)) throw error
   }
   unlinkSync(fromPath)
 }

@@ -19,6 +19,11 @@ export function hashPassword(password: string): string {
   return encodeHash(salt, deriveKey(password, salt))
 }
 
+/** Locks an account until an administrator sets a password: an empty or a plain text would be one. */
+export function hashUnknownPassword(): string {
+  return hashPassword(randomBytes(32).toString('base64'))
+}
+
 export function verifyPassword(password: string, stored: string): PasswordVerification {
   if (stored === '') return { valid: password === '', needsUpgrade: false }
   const hash = decodeHash(stored)

@@ -1,4 +1,5 @@
-import { CommandError } from '../../runtime/commandError.ts'
+import { CommandError, type ErrorDetails } from '../../runtime/commandError.ts'
+import { explainError } from '../../runtime/explainError.ts'
 import type { FileOperationJournal } from '../../services/operations/fileOperationJournal.ts'
 import { classifyFileOperationError } from '../../services/operations/fileOperationRecord.ts'
 
@@ -17,12 +18,19 @@ export function fileOperationCommandError(
     refusal?.code ?? 'FILE_OPERATION_FAILED',
     refusal?.message ?? '文件操作未完成，请按操作 ID 查询处理状态',
     {
-      ...(refusal?.code === 'RISK_CONFIRMATION_REQUIRED' && { missingPhysicalPackage: true }),
       operationId,
       state: record?.state ?? 'planned',
       errorCode: record?.errorCode ?? classifyFileOperationError(thrown),
       compensation: record?.compensation ?? 'not_needed',
+      // The journal keeps no message, so this is the only place where the user learns the cause.
+      ...(refusal ? describeMissingPackage(refusal) : { reason: explainError(thrown) }),
     },
     refusal?.exitCode,
   )
+}
+
+/** The one risk that a file operation asks about: a record whose package is gone. */
+function describeMissingPackage({ code, details }: CommandError): ErrorDetails {
+  if (code !== 'RISK_CONFIRMATION_REQUIRED') return {}
+  return { missingPhysicalPackage: true, packagePath: details?.packagePath }
 }

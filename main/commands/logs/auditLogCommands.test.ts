@@ -72,6 +72,7 @@ test('never replaces a file that exists', async () => {
       state: 'failed',
       errorCode: 'EEXIST',
       compensation: 'completed',
+      reason: expect.stringContaining('已'),
     },
   })
   expect(readFileSync(filePath, 'utf8')).toBe('mine')

@@ -19,6 +19,7 @@ test.each([
   { damage: 'CREATE INDEX idx_extra ON vouchers(status)', message: WRONG_COUNT },
   { damage: 'CREATE VIEW totals AS SELECT 1', message: WRONG_COUNT },
   { damage: 'DROP TRIGGER users_security_revision', message: WRONG_COUNT },
+  { damage: 'CREATE TRIGGER sqlitex AFTER INSERT ON users BEGIN SELECT 1; END', message: WRONG_COUNT },
   {
     damage: 'DROP INDEX idx_vouchers_date; CREATE INDEX idx_vouchers_date ON vouchers(period)',
     message: '数据库 schema 校验失败：index idx_vouchers_date',

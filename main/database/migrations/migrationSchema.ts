@@ -12,7 +12,8 @@ export function getSchemaObjects(db: DatabaseSync): SchemaObject[] {
   return db
     .prepare(
       `SELECT type, name, sql FROM sqlite_schema
-       WHERE name NOT LIKE 'sqlite_%' AND sql IS NOT NULL ORDER BY type, name`,
+       WHERE sql IS NOT NULL AND NOT (type = 'table' AND (name = 'sqlite_sequence' OR name GLOB 'sqlite_stat[1-4]'))
+       ORDER BY type, name`,
     )
     .all() as unknown as SchemaObject[]
 }

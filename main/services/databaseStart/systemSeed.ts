@@ -1,7 +1,6 @@
-import { randomBytes } from 'node:crypto'
 import type { DatabaseSync } from 'node:sqlite'
 import { PERMISSION_KEYS } from '../../../shared/contracts/permissions.ts'
-import { hashPassword, isPlainTextPassword } from '../../security/password.ts'
+import { hashPassword, hashUnknownPassword, isPlainTextPassword } from '../../security/password.ts'
 import { InitialPasswordRequiredError, readInitialPassword } from './initialPassword.ts'
 
 export interface AdminSeedOptions {
@@ -39,7 +38,7 @@ function chooseAdminHash(
   const password = initialAdminPassword || readInitialPassword()
   if (password) return hashPassword(password)
   if (db.prepare('SELECT 1 FROM users WHERE is_admin = 1 AND is_enabled = 1').get()) {
-    return hashPassword(randomBytes(32).toString('base64'))
+    return hashUnknownPassword()
   }
   if (mayLackAdmin) return undefined
   throw new InitialPasswordRequiredError()
