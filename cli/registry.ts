@@ -15,8 +15,9 @@ const voucherNumbers = commandsOf(() => import('../main/commands/vouchers/vouche
 const initialBalances = commandsOf(() => import('../main/commands/accounts/initialBalanceCommands.ts'))
 const periods = commandsOf(() => import('../main/commands/closing/periodCommands.ts'))
 const periodClose = notBuilt
-const preferences = commandsOf(() => import('../main/commands/settings/settingsCommands.ts'))
-const settings = notBuilt
+const settings = commandsOf(() => import('../main/commands/settings/settingsCommands.ts'))
+const diagnostics = commandsOf(() => import('../main/commands/settings/diagnosticsCommands.ts'))
+const wallpapers = commandsOf(() => import('../main/commands/settings/wallpaperCommands.ts'))
 const printing = notBuilt
 const reporting = notBuilt
 const backups = notBuilt
@@ -98,19 +99,19 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
   settings: {
     'system-get': settings('getSystemParamsCommand', NO_PAYLOAD),
     'system-set': settings('setSystemParamCommand'),
-    'runtime-defaults-get': preferences('getRuntimeDefaultsCommand', NO_PAYLOAD),
-    'preferences-get': preferences('getUserPreferencesCommand', NO_PAYLOAD),
-    'preferences-set': preferences('setUserPreferencesCommand'),
-    'diagnostics-status': settings('getDiagnosticsStatusCommand', NO_PAYLOAD),
-    'diagnostics-set-dir': settings('setDiagnosticsDirectoryCommand'),
-    'diagnostics-reset-dir': settings('resetDiagnosticsDirectoryCommand', NO_PAYLOAD),
-    'diagnostics-export': settings('exportDiagnosticsLogsCommand'),
-    'diagnostics-open-dir': settings('openDiagnosticsDirectoryCommand', NO_PAYLOAD),
-    'wallpaper-status': preferences('getWallpaperStateCommand', NO_PAYLOAD),
-    'wallpaper-login-status': preferences('getLoginWallpaperStateCommand', NO_PAYLOAD),
-    'wallpaper-analyze': settings('analyzeWallpaperCommand'),
-    'wallpaper-apply': settings('applyWallpaperCommand'),
-    'wallpaper-restore': settings('restoreWallpaperCommand', NO_PAYLOAD),
+    'runtime-defaults-get': settings('getRuntimeDefaultsCommand', NO_PAYLOAD),
+    'preferences-get': settings('getUserPreferencesCommand', NO_PAYLOAD),
+    'preferences-set': settings('setUserPreferencesCommand'),
+    'diagnostics-status': diagnostics('getDiagnosticsStatusCommand', NO_PAYLOAD),
+    'diagnostics-set-dir': diagnostics('setDiagnosticsDirectoryCommand'),
+    'diagnostics-reset-dir': diagnostics('resetDiagnosticsDirectoryCommand', NO_PAYLOAD),
+    'diagnostics-export': diagnostics('exportDiagnosticsLogsCommand'),
+    'diagnostics-open-dir': diagnostics('openDiagnosticsDirectoryCommand', NO_PAYLOAD),
+    'wallpaper-status': wallpapers('getWallpaperStateCommand', NO_PAYLOAD),
+    'wallpaper-login-status': wallpapers('getLoginWallpaperStateCommand', NO_PAYLOAD),
+    'wallpaper-analyze': wallpapers('analyzeWallpaperCommand'),
+    'wallpaper-apply': wallpapers('applyWallpaperCommand'),
+    'wallpaper-restore': wallpapers('restoreWallpaperCommand', NO_PAYLOAD),
     'subject-template-get': templates('getSubjectTemplateCommand'),
     'subject-template-reference': templates('getSubjectTemplateReferenceCommand'),
     'subject-template-parse-import': templates('parseSubjectTemplateImportCommand'),

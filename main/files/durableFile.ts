@@ -1,12 +1,12 @@
 import { closeSync, copyFileSync, fsyncSync, openSync, writeFileSync } from 'node:fs'
 import { blameFile } from '../runtime/explainError.ts'
 
-/** Creates the file, which must not exist yet, and returns once its text is on the disk. */
-export function writeDurable(filePath: string, text: string, mode = 0o666): void {
+/** Creates the file, which must not exist yet, and returns once its contents are on the disk. */
+export function writeDurable(filePath: string, contents: string | Uint8Array, mode = 0o666): void {
   const file = openSync(filePath, 'wx', mode)
   try {
     // Goes on after a partial write, which a nearly full disk allows.
-    writeFileSync(file, text)
+    writeFileSync(file, contents)
     fsyncSync(file)
   } catch (error) {
     throw blameFile(error, filePath)

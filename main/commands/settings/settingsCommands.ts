@@ -1,22 +1,49 @@
-import type { RuntimeDefaults } from '../../../shared/contracts/requests/settings.ts'
+import type { RuntimeDefaults, SavedSystemParam } from '../../../shared/contracts/requests/settings.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
-import { DEFAULT_WALLPAPER_STATE, type WallpaperState } from '../../../shared/wallpaper.ts'
+import { isSystemParamKey, type SystemParamSnapshot } from '../../../shared/systemParams.ts'
 import { type CommandError, invalid } from '../../runtime/commandError.ts'
-import { getRuntimeDefaults } from '../../services/settings/runtimeDefaults.ts'
+import {
+  getRuntimeDefaultsSnapshot,
+  getSystemParamSnapshot,
+  updateSystemParam,
+} from '../../services/settings/systemParams.ts'
 import { listUserPreferences, updateUserPreferences } from '../../services/settings/userPreferences.ts'
+import { USER_WALLPAPER_KEY } from '../../services/settings/wallpaperPreference.ts'
 import { withAuditedCommandResult } from '../framework/auditedResult.ts'
-import { requireCommandActor } from '../framework/authz.ts'
+import { requireCommandActor, requireCommandPermission } from '../framework/authz.ts'
 import { appendActorOperationLog } from '../framework/operationLog.ts'
 import { withCommandResult } from '../framework/result.ts'
 import type { Command } from '../framework/types.ts'
+import { logPreferenceChange } from './preferenceLog.ts'
 
-/** Names a picture among the user's data, which goes into every backup: only the wallpaper itself may set it. */
-const USER_WALLPAPER_KEY = 'custom_wallpaper_relative_path'
+export const getSystemParamsCommand: Command<SystemParamSnapshot> = (context) =>
+  withCommandResult(context, () => {
+    requireCommandPermission(context.actor, 'system_settings')
+    return getSystemParamSnapshot(context.db)
+  })
+
+export const setSystemParamCommand: Command<SavedSystemParam> = (context, payload) =>
+  withAuditedCommandResult(context, () => {
+    requireCommandPermission(context.actor, 'system_settings')
+    const { key, value }: Record<string, unknown> = isRecord(payload) ? payload : {}
+    if (!isSystemParamKey(key)) throw new Error(`不支持修改系统参数：${key ?? '（未提供 key）'}`)
+    const { previousValue, nextValue, changed } = updateSystemParam(context.db, key, value)
+    if (changed) {
+      appendActorOperationLog(context, {
+        module: 'settings',
+        action: 'set_system_param',
+        targetType: 'system_setting',
+        targetId: key,
+        details: { key, previousValue, nextValue },
+      })
+    }
+    return { key, value: nextValue, changed }
+  })
 
 export const getRuntimeDefaultsCommand: Command<RuntimeDefaults> = (context) =>
   withCommandResult(context, () => {
     requireCommandActor(context.actor)
-    return getRuntimeDefaults(context.db)
+    return getRuntimeDefaultsSnapshot(context.db)
   })
 
 export const getUserPreferencesCommand: Command<Record<string, string>> = (context) =>
@@ -26,33 +53,9 @@ export const setUserPreferencesCommand: Command<{ updatedKeys: string[] }> = (co
   withAuditedCommandResult(context, () => {
     const { id } = requireCommandActor(context.actor)
     const updatedKeys = updateUserPreferences(context.db, id, readPreferences(payload))
-    if (updatedKeys.length > 0) {
-      appendActorOperationLog(context, {
-        module: 'settings',
-        action: 'set_user_preferences',
-        targetType: 'user_preference',
-        targetId: id,
-        details: { updatedKeys },
-      })
-    }
+    if (updatedKeys.length > 0) logPreferenceChange(context, 'set_user_preferences', { updatedKeys })
     return { updatedKeys }
   })
-
-export const getWallpaperStateCommand: Command<WallpaperState> = (context) =>
-  withCommandResult(context, () => {
-    requireCommandActor(context.actor)
-    return DEFAULT_WALLPAPER_STATE
-  })
-
-export const getLoginWallpaperStateCommand: Command<WallpaperState> = (context) =>
-  withCommandResult(context, () => {
-    requireCommandActor(context.actor)
-    return DEFAULT_WALLPAPER_STATE
-  })
-
-/** The same for the sign-in screen, before anybody has signed in. */
-export const getPublicLoginWallpaperStateCommand: Command<WallpaperState> = (context) =>
-  withCommandResult({ ...context, actor: null }, () => DEFAULT_WALLPAPER_STATE)
 
 /** A preference that is taken back becomes an empty text. */
 function readPreferences(payload: unknown): Record<string, string> {
@@ -60,6 +63,7 @@ function readPreferences(payload: unknown): Record<string, string> {
   if (!isRecord(preferences)) throw new Error('preferences 必须为偏好名称与文本的对应表')
   return Object.fromEntries(
     Object.entries(preferences).map(([key, value]) => {
+      // The file that it names goes into every backup.
       if (key === USER_WALLPAPER_KEY) throw invalidPreference(key, '只能通过壁纸功能修改')
       if (value != null && typeof value !== 'string') throw invalidPreference(key, '必须为文本')
       return [key, value ?? '']

@@ -1,21 +1,11 @@
 import { copyFileSync, existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import type { DiagnosticsLogStatus, ExportedLogs } from '../../../shared/contracts/requests/settings.ts'
 import { buildTimestampToken, ensureDirectory } from '../../files/fileIntegrity.ts'
 import { getDiagnosticsLogPathState, resolveDiagnosticsLogDirectory } from './diagnosticsLogPath.ts'
 import { getErrorLogFilePath } from './errorLog.ts'
 import { listLogFileNames } from './logFiles.ts'
 import { getRuntimeLogFilePath } from './runtimeLogger.ts'
-
-export interface DiagnosticsLogStatus {
-  mode: 'default' | 'custom'
-  defaultLogDirectory: string
-  customLogDirectory: string | null
-  logDirectory: string
-  runtimeLogPath: string
-  errorLogPath: string
-  runtimeLogExists: boolean
-  errorLogExists: boolean
-}
 
 export function getErrorLogStatus(baseDir: string, now = new Date()): DiagnosticsLogStatus {
   const { mode, defaultDirectory, customDirectory, activeDirectory } = getDiagnosticsLogPathState(baseDir)
@@ -43,7 +33,7 @@ export function exportDiagnosticLogs(
   baseDir: string,
   targetDirectory: string,
   now = new Date(),
-): { exportDirectory: string; filePaths: string[] } {
+): ExportedLogs {
   const files = listDiagnosticLogFiles(baseDir)
   if (files.length === 0) throw new Error('暂无可导出的日志文件')
   const exportDirectory = join(targetDirectory, `ZelkAccounting-logs-${buildTimestampToken(now)}`)

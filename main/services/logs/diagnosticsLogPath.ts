@@ -1,6 +1,8 @@
+import { randomUUID } from 'node:crypto'
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { ensureDirectory } from '../../files/fileIntegrity.ts'
+import { replaceFile } from '../../files/replaceFile.ts'
 
 export interface DiagnosticsLogPathState {
   mode: 'default' | 'custom'
@@ -30,14 +32,27 @@ export function setDiagnosticsLogDirectory(baseDir: string, directoryPath: strin
   if (!trimmed) throw new Error('日志保存路径不能为空')
   const directory = resolve(trimmed)
   ensureDirectory(directory)
-  ensureDirectory(dirname(configPath(baseDir)))
-  writeFileSync(configPath(baseDir), JSON.stringify({ directoryPath: directory }, null, 2))
+  assertWritable(directory)
+  replaceFile(configPath(baseDir), JSON.stringify({ directoryPath: directory }, null, 2))
   return getDiagnosticsLogPathState(baseDir)
 }
 
 export function resetDiagnosticsLogDirectory(baseDir: string): DiagnosticsLogPathState {
   rmSync(configPath(baseDir), { force: true })
   return getDiagnosticsLogPathState(baseDir)
+}
+
+/** A record that can't be written is dropped without a word. Only trying tells what a share or a stick allows. */
+function assertWritable(directory: string): void {
+  const trial = join(directory, `.${randomUUID()}.tmp`)
+  try {
+    writeFileSync(trial, '\n', { flag: 'wx' })
+  } catch (cause) {
+    const { code } = cause as NodeJS.ErrnoException
+    throw new Error(`无法在 ${directory} 中写入日志（${code}），请选择其他目录`, { cause })
+  } finally {
+    if (existsSync(trial)) rmSync(trial)
+  }
 }
 
 function configPath(baseDir: string): string {

@@ -25,3 +25,16 @@ export function updateUserPreferences(
   for (const [key, value] of changed) writeUserPreference(db, userId, key, value)
   return changed.map(([key]) => key)
 }
+
+export function deleteUserPreference(
+  db: DatabaseSync,
+  userId: number,
+  key: string,
+  { whileItIs }: { whileItIs?: string } = {},
+): void {
+  db.prepare('DELETE FROM user_preferences WHERE user_id = ? AND key = ? AND value = coalesce(?, value)').run(
+    userId,
+    key,
+    whileItIs ?? null,
+  )
+}

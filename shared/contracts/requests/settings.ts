@@ -1,6 +1,7 @@
 import type { StandardType } from '../../accountingStandards.ts'
+import type { RUNTIME_DEFAULT_KEYS, SystemParamKey, SystemParamSnapshot } from '../../systemParams.ts'
 import type { WallpaperState } from '../../wallpaper.ts'
-import type { RequestOperation } from '../ipc.ts'
+import type { CropViewport, WallpaperSourceAnalysis } from '../../wallpaperCrop.ts'
 import type { LegacyIpcResult } from '../reply.ts'
 import type {
   CustomTopLevelSubjectTemplate,
@@ -58,25 +59,78 @@ export interface TemplateRequests {
 }
 
 /** What the voucher screens start with. */
-export type RuntimeDefaults = {
-  default_voucher_word: '记' | '转' | '收' | '付'
-  new_voucher_date_strategy: 'last_voucher_date' | 'period_start'
-  voucher_list_default_status: 'all' | 'pending' | 'audited' | 'posted'
+export type RuntimeDefaults = Pick<SystemParamSnapshot, (typeof RUNTIME_DEFAULT_KEYS)[number]>
+
+export interface SavedSystemParam {
+  key: SystemParamKey
+  value: string
+  changed: boolean
 }
 
 export interface PreferenceRequests {
+  systemParams(): Promise<SystemParamSnapshot>
+  /** Rejects when the user may not. */
+  setSystemParam(key: SystemParamKey, value: string): Promise<LegacyIpcResult<SavedSystemParam>>
   runtimeDefaults(): Promise<RuntimeDefaults>
   /** What the signed-in user has ever saved; a preference without a value of its own is absent. */
   preferences(): Promise<Partial<Record<string, string>>>
-  wallpaper(): Promise<WallpaperState>
-  /** Needs nobody to be signed in. */
-  loginWallpaper(): Promise<WallpaperState>
   /** Changes the given preferences and keeps the others. Rejects when refused. */
   setPreferences(preferences: Record<string, string | null>): Promise<{ success: true }>
 }
 
-type UntypedOperation = Exclude<RequestOperation<'settings'>, keyof (TemplateRequests & PreferenceRequests)>
+/** Where the logs go, and whether today has any yet. */
+export interface DiagnosticsLogStatus {
+  mode: 'default' | 'custom'
+  defaultLogDirectory: string
+  customLogDirectory: string | null
+  logDirectory: string
+  runtimeLogPath: string
+  errorLogPath: string
+  runtimeLogExists: boolean
+  errorLogExists: boolean
+}
 
-export type SettingsRequests = TemplateRequests &
-  PreferenceRequests &
-  Record<UntypedOperation, (...args: unknown[]) => Promise<unknown>>
+export interface ExportedLogs {
+  exportDirectory: string
+  filePaths: string[]
+}
+
+export interface LogFolderRequests {
+  errorLogStatus(): Promise<DiagnosticsLogStatus>
+  chooseDiagnosticsLogDirectory(): Promise<LegacyIpcResult<{ status: DiagnosticsLogStatus }>>
+  restoreDiagnosticsLogDirectory(): Promise<LegacyIpcResult<{ status: DiagnosticsLogStatus }>>
+  openErrorLogDirectory(): Promise<LegacyIpcResult<{ logDirectory: string }>>
+  /** Asks for the folder when none is given. */
+  exportDiagnosticsLogs(request?: { directoryPath?: string }): Promise<LegacyIpcResult<ExportedLogs>>
+}
+
+/** A picture that the user has picked, to be placed in the frame. */
+export interface ChosenWallpaper {
+  sourcePath: string
+  sourceDataUrl: string
+  extension: string
+  analysis: WallpaperSourceAnalysis
+}
+
+/** Finished bytes are not cut, and have no viewport. */
+export interface AppliedWallpaper {
+  state: WallpaperState
+  analysis: WallpaperSourceAnalysis | null
+  viewport: CropViewport | null
+  appliedExtension: string
+}
+
+export interface WallpaperRequests {
+  wallpaper(): Promise<WallpaperState>
+  /** Needs nobody to be signed in. */
+  loginWallpaper(): Promise<WallpaperState>
+  chooseWallpaper(): Promise<LegacyIpcResult<ChosenWallpaper>>
+  applyWallpaperCrop(crop: {
+    sourcePath: string
+    extension: string
+    viewport: CropViewport
+  }): Promise<LegacyIpcResult<AppliedWallpaper>>
+  restoreDefaultWallpaper(): Promise<LegacyIpcResult<{ state: WallpaperState }>>
+}
+
+export type SettingsRequests = PreferenceRequests & LogFolderRequests & WallpaperRequests & TemplateRequests
