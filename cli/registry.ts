@@ -8,6 +8,7 @@ const templates = commandsOf(() => import('../main/commands/templates/templateCo
 const ledgers = commandsOf(() => import('../main/commands/ledgers/ledgerCommands.ts'))
 const accounts = commandsOf(() => import('../main/commands/accounts/accountCommands.ts'))
 const cashFlow = commandsOf(() => import('../main/commands/accounts/cashFlowCommands.ts'))
+const books = commandsOf(() => import('../main/commands/books/bookCommands.ts'))
 const vouchers = commandsOf(() => import('../main/commands/vouchers/voucherCommands.ts'))
 const voucherLists = commandsOf(() => import('../main/commands/vouchers/voucherListCommands.ts'))
 const voucherBatches = commandsOf(() => import('../main/commands/vouchers/voucherBatchCommands.ts'))
@@ -147,11 +148,11 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
     'export-tax-template': reporting('exportTaxTemplateCommand'),
   },
   book: {
-    'subject-balances': reporting('listSubjectBalancesCommand'),
-    'detail-ledger': reporting('getDetailLedgerCommand'),
-    journal: reporting('getJournalCommand'),
-    'aux-balances': reporting('getAuxiliaryBalancesCommand'),
-    'aux-detail': reporting('getAuxiliaryDetailCommand'),
+    'subject-balances': books('listSubjectBalancesCommand'),
+    'detail-ledger': books('getDetailLedgerCommand'),
+    journal: books('getJournalCommand'),
+    'aux-balances': books('getAuxiliaryBalancesCommand'),
+    'aux-detail': books('getAuxiliaryDetailCommand'),
     export: reporting('exportBookQueryCommand'),
   },
   backup: {

@@ -35,9 +35,11 @@ export function amountText(cents: number | bigint, { grouped = true }: { grouped
   return `${sign}${grouped ? yuan.replace(/\B(?=(\d{3})+$)/g, ',') : yuan}.${digits.slice(-2)}`
 }
 
+export const INEXACT_SUM_MESSAGE = '金额合计超出可精确计算的范围'
+
 /** A sum as it leaves the books: exact, or refused. Sums are made as big integers, since no limit bounds them. */
 export function toExactCents(sum: bigint): number {
   const cents = Number(sum)
-  if (!Number.isSafeInteger(cents)) throw new Error('金额合计超出可精确计算的范围')
+  if (!Number.isSafeInteger(cents)) throw new Error(INEXACT_SUM_MESSAGE)
   return cents
 }

@@ -2,6 +2,7 @@ import type { RequestGroup, RequestOperation } from './ipc.ts'
 import type { AuditLogRequests } from './requests/auditLog.ts'
 import type { AuthRequests } from './requests/auth.ts'
 import type { AuxiliaryRequests } from './requests/auxiliary.ts'
+import type { BookRequests } from './requests/book.ts'
 import type { CashFlowRequests } from './requests/cashFlow.ts'
 import type { InitialBalanceRequests } from './requests/initialBalance.ts'
 import type { LedgerRequests } from './requests/ledger.ts'
@@ -44,5 +45,5 @@ export interface Api {
   electronicVoucher: Untyped<'electronicVoucher'>
   report: Exactly<'report', ReportRequests>
   print: Untyped<'print'>
-  book: Untyped<'book'>
+  book: Exactly<'book', BookRequests>
 }

@@ -92,7 +92,7 @@ function isAbsent(value: unknown): boolean {
   return value == null || value === ''
 }
 
-function parsePositiveInteger(value: unknown): number | undefined {
+export function parsePositiveInteger(value: unknown): number | undefined {
   const isDigits = typeof value === 'string' && /^[0-9]+$/.test(value.trim())
   const number = isDigits ? Number(value) : value
   return isPositiveInteger(number) ? number : undefined
