@@ -15,7 +15,6 @@ const voucherBatches = commandsOf(() => import('../main/commands/vouchers/vouche
 const voucherNumbers = commandsOf(() => import('../main/commands/vouchers/voucherNumberCommands.ts'))
 const initialBalances = commandsOf(() => import('../main/commands/accounts/initialBalanceCommands.ts'))
 const periods = commandsOf(() => import('../main/commands/closing/periodCommands.ts'))
-const periodClose = notBuilt
 const settings = commandsOf(() => import('../main/commands/settings/settingsCommands.ts'))
 const diagnostics = commandsOf(() => import('../main/commands/settings/diagnosticsCommands.ts'))
 const wallpapers = commandsOf(() => import('../main/commands/settings/wallpaperCommands.ts'))
@@ -88,14 +87,14 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
   },
   period: {
     status: periods('getPeriodStatusCommand'),
-    close: periodClose('closePeriodCommand'),
-    reopen: periodClose('reopenPeriodCommand'),
+    close: periods('closePeriodCommand'),
+    reopen: periods('reopenPeriodCommand'),
   },
   'carry-forward': {
-    rules: periodClose('listCarryForwardRulesCommand'),
-    save: periodClose('saveCarryForwardRulesCommand'),
-    preview: periodClose('previewCarryForwardCommand'),
-    execute: periodClose('executeCarryForwardCommand'),
+    rules: periods('listCarryForwardRulesCommand'),
+    save: periods('saveCarryForwardRulesCommand'),
+    preview: periods('previewCarryForwardCommand'),
+    execute: periods('executeCarryForwardCommand'),
   },
   settings: {
     'system-get': settings('getSystemParamsCommand', NO_PAYLOAD),

@@ -1,6 +1,7 @@
 import { registerAuditLogHandlers } from './auditLogHandlers.ts'
 import { registerAuthHandlers } from './authHandlers.ts'
 import { registerAuxiliaryHandlers } from './auxiliaryHandlers.ts'
+import { registerPLCarryForwardHandlers } from './carryForwardHandlers.ts'
 import { registerCashFlowHandlers } from './cashFlowHandlers.ts'
 import { registerDiagnosticsHandlers } from './diagnosticsHandlers.ts'
 import { registerInitialBalanceHandlers } from './initialBalanceHandlers.ts'
@@ -22,6 +23,7 @@ export function registerIpcHandlers(services: IpcServices): void {
   registerCashFlowHandlers(services)
   registerInitialBalanceHandlers(services)
   registerPeriodHandlers(services)
+  registerPLCarryForwardHandlers(services)
   registerAuditLogHandlers(services)
   registerDiagnosticsHandlers(services)
 }

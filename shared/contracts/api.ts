@@ -3,6 +3,7 @@ import type { AuditLogRequests } from './requests/auditLog.ts'
 import type { AuthRequests } from './requests/auth.ts'
 import type { AuxiliaryRequests } from './requests/auxiliary.ts'
 import type { BookRequests } from './requests/book.ts'
+import type { CarryForwardRequests } from './requests/carryForward.ts'
 import type { CashFlowRequests } from './requests/cashFlow.ts'
 import type { InitialBalanceRequests } from './requests/initialBalance.ts'
 import type { LedgerRequests } from './requests/ledger.ts'
@@ -34,7 +35,7 @@ export interface Api {
   subject: Exactly<'subject', SubjectRequests>
   auxiliary: Exactly<'auxiliary', AuxiliaryRequests>
   cashFlow: Exactly<'cashFlow', CashFlowRequests>
-  carryForward: Untyped<'carryForward'>
+  carryForward: Exactly<'carryForward', CarryForwardRequests>
   voucher: Exactly<'voucher', VoucherRequests>
   initialBalance: Exactly<'initialBalance', InitialBalanceRequests>
   period: Exactly<'period', PeriodRequests>

@@ -1,4 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
+import { getDefaultTarget } from '../../../shared/carryForwardChart.ts'
 import { nestedTransaction } from '../nestedTransaction.ts'
 import { getCarryForwardSourceCategories } from '../subjectCategoryRules.ts'
 import { getStandardSubjects } from './subjectSeed.ts'
@@ -34,9 +35,4 @@ function listCarryForwardSources(standardType: string): string[] {
   return subjects
     .filter((subject) => categories.includes(subject.category) && !parentCodes.has(subject.code))
     .map((subject) => subject.code)
-}
-
-function getDefaultTarget(standardType: string, sourceCode: string): string {
-  if (standardType !== 'npo') return '4103'
-  return sourceCode.endsWith('02') ? '3102' : '3101'
 }

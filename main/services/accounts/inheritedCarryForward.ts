@@ -1,6 +1,11 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { isCarryForwardSourceCategory } from '../../../shared/accountingStandards.ts'
-import { toLongerCodePattern } from './leafSubjects.ts'
+import { continuesCode } from '../../../shared/leafCodes.ts'
+import {
+  insertCarryForwardRule,
+  listStoredCarryForwardRules,
+  type StoredCarryForwardRule,
+} from '../closing/storedRules.ts'
 import type { StoredSubject } from './subjectChart.ts'
 
 /** Lets a new subject be closed at period end into the same subject as its parent. */
@@ -10,32 +15,22 @@ export function inheritPLCarryForwardRule(
   parent: StoredSubject,
   code: string,
 ): void {
-  const target = resolveInheritedPLCarryForwardTarget(db, standardType, parent)
-  if (target === undefined) return
-  db.prepare(
-    'INSERT INTO pl_carry_forward_rules (ledger_id, from_subject_code, to_subject_code) VALUES (?, ?, ?)',
-  ).run(parent.ledger_id, code, target)
+  const rules = listStoredCarryForwardRules(db, parent.ledger_id)
+  const toSubjectCode = resolveInheritedTargetFromRules(standardType, parent, rules)
+  if (toSubjectCode === undefined) return
+  insertCarryForwardRule(db, parent.ledger_id, { fromSubjectCode: code, toSubjectCode })
 }
 
-/** The parent's own target, or the one on which all subjects below it agree. */
-function resolveInheritedPLCarryForwardTarget(
-  db: DatabaseSync,
+/** The parent's own target, or the one on which all subjects below it agree; as stored, valid or not. */
+export function resolveInheritedTargetFromRules(
   standardType: string,
-  { ledger_id, category, code }: StoredSubject,
+  { category, code }: { code: string; category: string },
+  rules: readonly StoredCarryForwardRule[],
 ): string | undefined {
   if (!isCarryForwardSourceCategory(standardType, category)) return undefined
-  const own = db
-    .prepare(
-      `SELECT to_subject_code AS target FROM pl_carry_forward_rules
-       WHERE ledger_id = ? AND from_subject_code = ? ORDER BY id LIMIT 1`,
-    )
-    .get(ledger_id, code) as { target: string } | undefined
-  if (own) return own.target
-  const below = db
-    .prepare(
-      `SELECT DISTINCT to_subject_code AS target FROM pl_carry_forward_rules
-       WHERE ledger_id = ? AND from_subject_code LIKE ? ESCAPE '\\' LIMIT 2`,
-    )
-    .all(ledger_id, toLongerCodePattern(code)) as { target: string }[]
-  return below.length === 1 ? below[0]!.target : undefined
+  const own = rules.find((rule) => rule.from_subject_code === code)
+  if (own) return own.to_subject_code
+  const below = rules.filter((rule) => continuesCode(rule.from_subject_code, code))
+  const targets = new Set(below.map((rule) => rule.to_subject_code))
+  return targets.size === 1 ? below[0]!.to_subject_code : undefined
 }

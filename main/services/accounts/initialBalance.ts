@@ -1,22 +1,19 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { InitialBalanceRow } from '../../../shared/contracts/requests/initialBalance.ts'
+import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
 import { parseAmountToCents } from '../../../shared/money.ts'
 import { getStartPeriodForYear, isPeriod, parsePeriod } from '../../../shared/periods.ts'
-import { nestedTransaction } from '../../database/nestedTransaction.ts'
+import { withLaterJanuariesFollowing } from '../closing/laterJanuaries.ts'
+import { isCarriedJanuary, sumClosingBalances } from '../closing/yearEndCarry.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
 import { ensurePeriodRow } from '../ledgers/periodRow.ts'
+import { type InitialBalance, prepareOpeningWrites } from './openingWrites.ts'
 
 /** Amounts in yuan, as they were typed. */
 export interface InitialBalanceInput {
   subjectCode: string
   debitAmount: string
   creditAmount: string
-}
-
-interface InitialBalance {
-  subjectCode: string
-  debitCents: number
-  creditCents: number
 }
 
 /** The whole chart by code. Balances of subjects that are gone do not show. */
@@ -38,11 +35,14 @@ export function saveInitialBalances(
   { ledgerId, period, entries }: { ledgerId: number; period: string; entries: InitialBalanceInput[] },
 ): void {
   if (!isPeriod(period)) throw new Error('期初期间格式应为 YYYY-MM')
-  checkOpeningPeriod(period, loadLedger(db, ledgerId).start_period)
+  const { start_period } = loadLedger(db, ledgerId)
+  checkOpeningPeriod(period, start_period)
   const balances = entries.map(readBalance)
-  nestedTransaction(db, () => {
+  const place = { ledgerId, period }
+  withLaterJanuariesFollowing(db, [place], () => {
     ensurePeriodRow(db, ledgerId, period)
-    writeBalances(db, { ledgerId, period }, balances)
+    if (isCarriedJanuary(start_period, period)) writeCarriedJanuary(db, place, balances)
+    else writeBalances(db, place, balances)
   })
 }
 
@@ -63,23 +63,39 @@ function readBalance(entry: InitialBalanceInput): InitialBalance {
   return { subjectCode, debitCents, creditCents }
 }
 
-function writeBalances(
+/**
+ * A subject without a row goes on from its older balance. So a zero that is typed over such a balance is a row
+ * too, as long as the January holds any amount: without one it is a January that nobody has opened yet.
+ */
+function writeCarriedJanuary(
   db: DatabaseSync,
-  place: { ledgerId: number; period: string },
+  place: LedgerPeriod,
   balances: readonly InitialBalance[],
 ): void {
-  const remove = db.prepare(
-    `DELETE FROM initial_balances
-     WHERE ledger_id = :ledgerId AND period = :period AND subject_code = :subjectCode`,
-  )
-  const write = db.prepare(
-    `INSERT INTO initial_balances (ledger_id, period, subject_code, debit_amount, credit_amount)
-     VALUES (:ledgerId, :period, :subjectCode, :debitCents, :creditCents)
-     ON CONFLICT (ledger_id, period, subject_code)
-     DO UPDATE SET debit_amount = excluded.debit_amount, credit_amount = excluded.credit_amount`,
-  )
-  for (const { subjectCode, debitCents, creditCents } of balances) {
-    if (debitCents === 0 && creditCents === 0) remove.run({ ...place, subjectCode })
-    else write.run({ ...place, subjectCode, debitCents, creditCents })
+  const { ledgerId, period } = place
+  const lastYear = parsePeriod(period).year - 1
+  const olderBalances = balances.some(isZero) ? sumClosingBalances(db, ledgerId, lastYear) : undefined
+  writeBalances(db, place, balances, olderBalances)
+  db.prepare(
+    `DELETE FROM initial_balances WHERE ledger_id = :ledgerId AND period = :period AND NOT EXISTS (
+       SELECT 1 FROM initial_balances
+       WHERE ledger_id = :ledgerId AND period = :period AND (debit_amount <> 0 OR credit_amount <> 0))`,
+  ).run({ ledgerId, period })
+}
+
+function writeBalances(
+  db: DatabaseSync,
+  place: LedgerPeriod,
+  balances: readonly InitialBalance[],
+  olderBalances?: ReadonlyMap<string, bigint>,
+): void {
+  const { write, remove } = prepareOpeningWrites(db, place)
+  for (const balance of balances) {
+    if (isZero(balance) && !olderBalances?.get(balance.subjectCode)) remove(balance.subjectCode)
+    else write(balance)
   }
+}
+
+function isZero({ debitCents, creditCents }: InitialBalance): boolean {
+  return debitCents === 0 && creditCents === 0
 }

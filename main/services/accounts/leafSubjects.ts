@@ -1,20 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
+import { findNonLeafCodes } from '../../../shared/leafCodes.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
-
-/**
- * A leaf takes postings: no other subject of its ledger names it as parent, and none has a code that begins
- * with its code and goes on. Latin letters count the same in either case, all other characters as they are.
- */
-
-/** For a whole chart: the codes of its subjects that are no leaves. */
-function findNonLeafCodes(subjects: readonly { code: string; parent_code: string | null }[]): Set<string> {
-  const parentCodes = new Set(
-    subjects.flatMap(({ code, parent_code }) => (parent_code === code ? [] : [parent_code])),
-  )
-  const continuedCodes = findContinuedCodes(subjects.map(({ code }) => foldCase(code)))
-  const nonLeaves = subjects.filter(({ code }) => parentCodes.has(code) || continuedCodes.has(foldCase(code)))
-  return new Set(nonLeaves.map(({ code }) => code))
-}
 
 export function listNonLeafCodes(db: DatabaseSync, ledgerId: number): Set<string> {
   const query = db.prepare('SELECT code, parent_code FROM subjects WHERE ledger_id = ?')
@@ -43,15 +29,4 @@ export function listNonLeafCodesAmong(db: DatabaseSync, ledgerId: number, codes:
 /** Matches the codes that begin with this one and go on. To be used with ESCAPE '\'. */
 export function toLongerCodePattern(code: string): string {
   return `${code.replace(/[\\%_]/g, '\\$&')}_%`
-}
-
-/** In order, a code stands right before the ones that continue it. */
-function findContinuedCodes(codes: string[]): Set<string> {
-  const ordered = [...new Set(codes)].sort()
-  return new Set(ordered.filter((code, index) => ordered[index + 1]?.startsWith(code)))
-}
-
-/** As SQLite's LIKE does it: the letters A to Z alone. */
-function foldCase(code: string): string {
-  return code.replace(/[A-Z]+/g, (letters) => letters.toLowerCase())
 }

@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { VoucherBatchAction, VoucherStatus } from '../../../shared/contracts/requests/voucher.ts'
-import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
+import { withLaterJanuariesFollowing } from '../closing/laterJanuaries.ts'
 import type { EmergencyReversal } from './voucherControl.ts'
 
 /** A voucher as a batch reads it, and as the audit trail keeps it. */
@@ -68,7 +68,10 @@ export function applyVoucherBatchAction(
   if (action === 'purgeDelete' && split.applicable.some((voucher) => voucher.deleted_from_status === 2)) {
     throw new Error('历史已记账凭证不得彻底删除，请先恢复其已记账状态')
   }
-  nestedTransaction(db, () => {
+  const changedMonths = split.applicable
+    .filter((voucher) => changesPostedEntries(action, voucher))
+    .map(({ ledger_id, period }) => ({ ledgerId: ledger_id, period }))
+  withLaterJanuariesFollowing(db, changedMonths, () => {
     const write = db.prepare(STEPS[action].write)
     write.setAllowUnknownNamedParameters(true)
     for (const voucher of split.applicable) {
@@ -107,6 +110,12 @@ export function listVoucherBatchTargets(
        FROM vouchers WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id`,
     )
     .all(JSON.stringify(voucherIds)) as unknown as VoucherBatchTarget[]
+}
+
+/** Older books hold vouchers that were deleted while posted: these come back posted. */
+function changesPostedEntries(action: VoucherBatchAction, voucher: VoucherBatchTarget): boolean {
+  if (action === 'restoreDelete') return voucher.deleted_from_status === 2
+  return action === 'bookkeep' || action === 'unbookkeep'
 }
 
 function assertNumberIsFree(db: DatabaseSync, voucher: VoucherBatchTarget): void {

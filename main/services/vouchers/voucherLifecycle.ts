@@ -2,6 +2,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { SavedVoucher, VoucherEntryInput } from '../../../shared/contracts/requests/voucher.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
+import { withLaterJanuariesFollowing } from '../closing/laterJanuaries.ts'
 import { getNextVoucherNumber } from './voucherCatalog.ts'
 import { type PreparedVoucherEntry, prepareVoucherEntries } from './voucherEntries.ts'
 
@@ -20,6 +21,8 @@ export interface VoucherCreateInput {
   allowSameMakerAuditor: boolean
 }
 
+type VoucherHead = Omit<VoucherCreateInput, 'entries'> & { voucherNumber: number }
+
 export interface VoucherUpdateInput {
   voucherId: number
   ledgerId: number
@@ -33,7 +36,8 @@ export function createVoucherWithEntries(db: DatabaseSync, input: VoucherCreateI
   const entries = prepareVoucherEntries(db, input.ledgerId, input.entries)
   for (let attempt = 1; attempt <= NUMBERING_ATTEMPTS; attempt += 1) {
     try {
-      return nestedTransaction(db, () => insertVoucher(db, input, entries))
+      const voucherNumber = getNextVoucherNumber(db, input.ledgerId, input.period)
+      return insertVoucher(db, { ...input, voucherNumber }, entries)
     } catch (error) {
       if (!isVoucherNumberConflictError(error)) throw error
     }
@@ -65,15 +69,22 @@ export function isVoucherNumberConflictError(error: unknown): boolean {
   )
 }
 
-function insertVoucher(
+/** Stores a voucher under the given number, all of it or nothing. Its entries are taken as they are. */
+export function insertVoucher(
   db: DatabaseSync,
-  input: VoucherCreateInput,
+  head: VoucherHead,
   entries: readonly PreparedVoucherEntry[],
 ): SavedVoucher {
-  const { ledgerId, period, voucherDate, creatorId } = input
-  const isCarryForward = input.isCarryForward === true
-  const isPosted = isCarryForward && input.allowSameMakerAuditor
-  const voucherNumber = getNextVoucherNumber(db, ledgerId, period)
+  const isPosted = head.isCarryForward === true && head.allowSameMakerAuditor
+  return withLaterJanuariesFollowing(db, isPosted ? [head] : [], () => {
+    const saved = insertHead(db, head, isPosted)
+    insertEntries(db, saved.voucherId, entries)
+    return saved
+  })
+}
+
+function insertHead(db: DatabaseSync, head: VoucherHead, isPosted: boolean): SavedVoucher {
+  const { ledgerId, period, voucherDate, voucherNumber, creatorId } = head
   const status = isPosted ? 2 : 0
   const { lastInsertRowid } = prepareOnce(
     db,
@@ -86,15 +97,13 @@ function insertVoucher(
     period,
     voucherDate,
     voucherNumber,
-    voucherWord: input.voucherWord?.trim() || '记',
+    voucherWord: head.voucherWord?.trim() || '记',
     status,
     creatorId,
     approverId: isPosted ? creatorId : null,
-    isCarryForward: Number(isCarryForward),
+    isCarryForward: Number(head.isCarryForward === true),
   })
-  const voucherId = Number(lastInsertRowid)
-  insertEntries(db, voucherId, entries)
-  return { voucherId, voucherNumber, status }
+  return { voucherId: Number(lastInsertRowid), voucherNumber, status }
 }
 
 function insertEntries(db: DatabaseSync, voucherId: number, entries: readonly PreparedVoucherEntry[]): void {

@@ -1,0 +1,29 @@
+import type { DatabaseSync } from 'node:sqlite'
+import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
+
+export interface InitialBalance {
+  subjectCode: string
+  debitCents: number
+  creditCents: number
+}
+
+/** Writes or removes the opening rows of one month, subject by subject. */
+export function prepareOpeningWrites(db: DatabaseSync, { ledgerId, period }: LedgerPeriod) {
+  const upsert = db.prepare(
+    `INSERT INTO initial_balances (ledger_id, period, subject_code, debit_amount, credit_amount)
+     VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT (ledger_id, period, subject_code)
+     DO UPDATE SET debit_amount = excluded.debit_amount, credit_amount = excluded.credit_amount`,
+  )
+  const deletion = db.prepare(
+    'DELETE FROM initial_balances WHERE ledger_id = ? AND period = ? AND subject_code = ?',
+  )
+  return {
+    write({ subjectCode, debitCents, creditCents }: InitialBalance): void {
+      upsert.run(ledgerId, period, subjectCode, debitCents, creditCents)
+    },
+    remove(subjectCode: string): void {
+      deletion.run(ledgerId, period, subjectCode)
+    },
+  }
+}

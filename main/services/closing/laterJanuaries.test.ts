@@ -1,0 +1,166 @@
+import { expect, test } from 'vitest'
+import { type ClosingBooks, openClosingBooks } from '../../../test/support/closingBooks.ts'
+import { executeCarryForwardCommand, reopenPeriodCommand } from '../../commands/closing/periodCommands.ts'
+import { writeSystemSetting } from '../settings/systemSettings.ts'
+
+const OPENING = { 1122: 100, 4001: -100 }
+const PURCHASE = { 1403: 30, 2202: -30 }
+const SALE = { 1122: 7, 6001: -7 }
+const WITH_PURCHASE = { ...OPENING, ...PURCHASE }
+
+async function closeBothYears({ close }: ClosingBooks): Promise<void> {
+  await close('2025-12')
+  await close('2026-12')
+}
+
+/** A sale in November that is not carried forward, both years closed, and the ledger back in November. */
+async function prepareLateCarryForward(books: ClosingBooks): Promise<void> {
+  await books.book(SALE)
+  await closeBothYears(books)
+  await books.enter('2025-11')
+  writeSystemSetting(books.db, 'allow_same_maker_auditor', '1')
+}
+
+// The ledger starts in 2025-11 with the opening above. Each case names the rows of 2026-01, and those of 2027-01
+// where they differ.
+test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>([
+  [
+    'a voucher is posted behind two closed Decembers',
+    async (books) => {
+      const id = await books.book(PURCHASE, { status: 1 })
+      await closeBothYears(books)
+      await books.act('bookkeep', id)
+    },
+    WITH_PURCHASE,
+  ],
+  [
+    'one batch posts into both years',
+    async (books) => {
+      await books.enter('2026-05')
+      const later = await books.book({ 1403: 1, 2202: -1 }, { status: 1 })
+      await books.enter('2025-11')
+      const earlier = await books.book(PURCHASE, { status: 1 })
+      await closeBothYears(books)
+      await books.act('bookkeep', later, earlier)
+    },
+    WITH_PURCHASE,
+    { ...OPENING, 1403: 31, 2202: -31 },
+  ],
+  [
+    'a posting is taken back',
+    async (books) => {
+      const id = await books.book(PURCHASE)
+      await closeBothYears(books)
+      await books.act('unbookkeep', id)
+    },
+    OPENING,
+  ],
+  [
+    'a voucher that older books deleted while posted is restored',
+    async (books) => {
+      const id = await books.book(PURCHASE)
+      books.db.exec('UPDATE vouchers SET status = 3, deleted_from_status = 2')
+      await closeBothYears(books)
+      await books.act('restoreDelete', id)
+    },
+    WITH_PURCHASE,
+  ],
+  [
+    'a carry-forward is executed and posted at once',
+    async (books) => {
+      await prepareLateCarryForward(books)
+      await books.run(executeCarryForwardCommand, { period: '2025-11' })
+    },
+    { 1122: 107, 4001: -100, 4103: -7 },
+  ],
+  [
+    'a carry-forward voucher is saved as posted',
+    async (books) => {
+      await prepareLateCarryForward(books)
+      await books.book({ 6001: 5, 4103: -5 }, { isCarryForward: true, status: 0 })
+    },
+    { 1122: 107, 4001: -100, 4103: -5, 6001: -2 },
+  ],
+  [
+    'the first opening is corrected',
+    async (books) => {
+      await closeBothYears(books)
+      await books.saveOpening('2025-11', { 1122: 0, 1123: 100 })
+    },
+    { 1123: 100, 4001: -100 },
+  ],
+  [
+    'a reopened December is corrected and stays open',
+    async (books) => {
+      await books.close('2025-12')
+      await books.run(reopenPeriodCommand, { period: '2025-12' })
+      await books.book(PURCHASE)
+    },
+    WITH_PURCHASE,
+    {},
+  ],
+  [
+    'the start is moved back a year, and a month before the old start is booked',
+    async (books) => {
+      await closeBothYears(books)
+      await books.enter('2024-12')
+      await books.book(PURCHASE)
+    },
+    WITH_PURCHASE,
+  ],
+  [
+    'a December is left open',
+    async (books) => {
+      await books.book(PURCHASE)
+      await books.close('2026-12')
+    },
+    {},
+    WITH_PURCHASE,
+  ],
+  [
+    'a December is left open in books without an opening, and posted into later',
+    async (books) => {
+      await books.saveOpening('2025-11', { 1122: 0, 4001: 0 })
+      await books.book(PURCHASE)
+      const id = await books.book(PURCHASE, { status: 1 })
+      await books.close('2026-12')
+      await books.act('bookkeep', id)
+    },
+    {},
+    { 1403: 60, 2202: -60 },
+  ],
+  [
+    'amounts were typed by hand, a zero among them, before a late posting',
+    async (books) => {
+      const id = await books.book(PURCHASE, { status: 1 })
+      await closeBothYears(books)
+      await books.saveOpening('2026-01', { 1122: 0, 1123: 100, 1221: 0 })
+      await books.act('bookkeep', id)
+    },
+    { 1122: 0, 1123: 100, 4001: -100 },
+    { 1123: 100, 4001: -100 },
+  ],
+  [
+    'the earlier December is closed over amounts that were typed by hand',
+    async (books) => {
+      await books.saveOpening('2026-01', { 1123: 5, 4001: -5 })
+      await books.close('2026-12')
+      await books.close('2025-12')
+    },
+    OPENING,
+  ],
+  [
+    'every amount of a January is typed away',
+    async (books) => {
+      await closeBothYears(books)
+      await books.saveOpening('2026-01', { 1122: 0, 4001: 0 })
+    },
+    {},
+    OPENING,
+  ],
+])('the Januaries when %s', async (_name, act, first, second = first) => {
+  const books = await openClosingBooks({ startPeriod: '2025-11' })
+  await books.saveOpening('2025-11', OPENING)
+  await act(books)
+  expect([books.readOpening('2026-01'), books.readOpening('2027-01')]).toEqual([first, second])
+})

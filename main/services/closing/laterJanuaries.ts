@@ -1,0 +1,52 @@
+import type { DatabaseSync } from 'node:sqlite'
+import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
+import { nestedTransaction } from '../../database/nestedTransaction.ts'
+import { prepareOnce } from '../../database/prepareOnce.ts'
+import { loadLedger } from '../ledgers/ledgerCatalog.ts'
+import { listOpeningAmounts } from './netAmounts.ts'
+import { carryForwardYear, isCarriedJanuary, sumClosingBalances } from './yearEndCarry.ts'
+
+/**
+ * Whatever changes the posted entries or the opening rows of some months runs in here. The opening rows of a later
+ * January hold all that came before it: those that agreed with the year before are carried again, so that they
+ * still do. A January that somebody has typed otherwise is theirs, and stays.
+ */
+export function withLaterJanuariesFollowing<Result>(
+  db: DatabaseSync,
+  changedMonths: readonly LedgerPeriod[],
+  change: () => Result,
+): Result {
+  return nestedTransaction(db, () => {
+    const carried = [...findEarliestMonths(changedMonths)].flatMap(([ledgerId, period]) =>
+      listYearsInStep(db, ledgerId, period).map((year) => ({ ledgerId, year })),
+    )
+    const result = change()
+    for (const { ledgerId, year } of carried) carryForwardYear(db, ledgerId, year)
+    return result
+  })
+}
+
+/** By ledger. */
+function findEarliestMonths(months: readonly LedgerPeriod[]): Map<number, string> {
+  const earliest = new Map<number, string>()
+  for (const { ledgerId, period } of months) {
+    const known = earliest.get(ledgerId)
+    if (known === undefined || period < known) earliest.set(ledgerId, period)
+  }
+  return earliest
+}
+
+/** The years, earliest first, whose closing balances stand in a January after this month. */
+function listYearsInStep(db: DatabaseSync, ledgerId: number, after: string): number[] {
+  const query = prepareOnce(
+    db,
+    'SELECT DISTINCT period FROM initial_balances WHERE ledger_id = ? AND period > ? ORDER BY period',
+  )
+  return (query.all(ledgerId, after) as { period: string }[]).flatMap(({ period }) => {
+    if (!isCarriedJanuary(loadLedger(db, ledgerId).start_period, period)) return []
+    const year = Number(period.slice(0, 4)) - 1
+    const openings = listOpeningAmounts(db, ledgerId, period)
+    const closings = [...sumClosingBalances(db, ledgerId, year)]
+    return closings.every(([code, balance]) => balance === (openings.get(code) ?? 0n)) ? [year] : []
+  })
+}
