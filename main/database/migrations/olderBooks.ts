@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
 import { recoverDatabaseFileSwitch } from '../../files/databaseFileSwitch.ts'
 import { retryWhileBusy } from '../../files/retryWhileBusy.ts'
-import { withDatabaseReplacementLock } from '../../files/switchLock.ts'
+import { acquireDatabaseConnectionLease, withDatabaseReplacementLock } from '../../files/switchLock.ts'
 import { readHeaderVersion } from '../databaseHead.ts'
 import { makeWritesDurable } from '../durableWrites.ts'
 import { CURRENT_SCHEMA_VERSION } from '../schema.ts'
@@ -19,8 +19,10 @@ const BUSY_TIMEOUT_MS = 5000
  * waits here. This process must not have the books open.
  */
 export function migrateOlderBooks(databasePath: string): void {
+  if (!isOlder(databasePath)) return
   retryWhileBusy(WAIT_MS, () => {
-    if (!isOlder(databasePath)) return
+    // The file shows its new version before the start that migrates it has let go of it.
+    if (!isOlder(databasePath)) return acquireDatabaseConnectionLease(databasePath)()
     withDatabaseReplacementLock(databasePath, () => {
       recoverDatabaseFileSwitch(databasePath)
       // Another start may have migrated them since the first look.
