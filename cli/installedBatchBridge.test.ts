@@ -1,12 +1,11 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createSuiteFolder } from '../test/support/temporaryFolder.ts'
 import { executeInstalledBatchCommand, extractInstalledCommandResult } from './installedBatchBridge.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'bridge-test-'))
+const folder = createSuiteFolder()
 afterEach(() => vi.unstubAllEnvs())
-afterAll(() => rmSync(folder, { recursive: true }))
 
 /** Installs a desktop that runs this script instead of a command. */
 function installDesktop(script: string): { executablePath: string } {

@@ -1,5 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createErrorResult } from '../main/commands/framework/result.ts'
@@ -9,6 +8,7 @@ import { initializeDatabase } from '../main/services/databaseStart/init.ts'
 import type { UserPermissions } from '../shared/contracts/permissions.ts'
 import { createTestLedger, saveTestVoucher } from '../test/support/books.ts'
 import { createTestContext, createTestRuntime } from '../test/support/commandContext.ts'
+import { createSuiteFolder } from '../test/support/temporaryFolder.ts'
 import { executeCliCommand, listCommands } from './executor.ts'
 import { saveCliSession } from './session/sessionStore.ts'
 
@@ -19,7 +19,7 @@ const EVERY_RIGHT: UserPermissions = {
   system_settings: true,
   ledger_settings: true,
 }
-const folder = mkdtempSync(join(tmpdir(), 'rights-test-'))
+const folder = createSuiteFolder()
 const runtime = createTestRuntime(folder)
 
 beforeAll(async () => {
@@ -34,7 +34,6 @@ beforeAll(async () => {
 afterAll(() => {
   closeDatabase()
   clearRuntimeContext()
-  rmSync(folder, { recursive: true })
 })
 
 /** Whatever a command asks for, it finds a record of the client here. */

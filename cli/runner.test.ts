@@ -1,5 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { closeDatabase } from '../main/database/connection.ts'
@@ -7,9 +6,10 @@ import { clearRuntimeContext, setRuntimeContext } from '../main/runtime/runtimeC
 import { initializeDatabase } from '../main/services/databaseStart/init.ts'
 import { createTestRuntime } from '../test/support/commandContext.ts'
 import { capturePrinted } from '../test/support/printedOutput.ts'
+import { createSuiteFolder } from '../test/support/temporaryFolder.ts'
 import { runCliBatch } from './runner.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'runner-test-'))
+const folder = createSuiteFolder()
 const runtime = createTestRuntime(folder)
 const PASSWORD = '账簿-geheim'
 
@@ -21,7 +21,6 @@ afterEach(() => vi.unstubAllEnvs())
 afterAll(() => {
   closeDatabase()
   clearRuntimeContext()
-  rmSync(folder, { recursive: true })
 })
 
 /** Types a command; answers its exit code and what stood on each stream, read as JSON. */

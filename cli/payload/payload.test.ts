@@ -1,14 +1,13 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import iconv from 'iconv-lite'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { createSuiteFolder } from '../../test/support/temporaryFolder.ts'
 import type { PayloadEncoding } from '../parse.ts'
 import { resolveCliPayloadWithWarnings } from './payload.ts'
 import type { CliPayloadInput } from './payloadSources.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'payload-test-'))
-afterAll(() => rmSync(folder, { recursive: true }))
+const folder = createSuiteFolder()
 
 const RECOVERED = 'PAYLOAD_MOJIBAKE_RECOVERED'
 const SUSPECTED = 'PAYLOAD_MOJIBAKE_SUSPECTED'

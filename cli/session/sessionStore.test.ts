@@ -1,9 +1,9 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { CommandActor } from '../../main/security/sessionIdentity.ts'
 import { createTestRuntime } from '../../test/support/commandContext.ts'
+import { createSuiteFolder } from '../../test/support/temporaryFolder.ts'
 import {
   clearCliSession,
   getCliSessionPath,
@@ -12,7 +12,7 @@ import {
   saveCliSession,
 } from './sessionStore.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'session-test-'))
+const folder = createSuiteFolder()
 const runtime = createTestRuntime(folder)
 const path = getCliSessionPath(runtime)
 const identity = { userId: 1, authRevision: 2, token: 'ab'.repeat(32), createdAt: '2025-01-02T03:04:05.006Z' }
@@ -20,7 +20,6 @@ const record = { formatVersion: 2, ...identity }
 const actor = { session: identity } as CommandActor
 
 beforeEach(() => rmSync(runtime.userDataPath, { recursive: true, force: true }))
-afterAll(() => rmSync(folder, { recursive: true }))
 
 test('keeps the session of the last login for its owner alone', () => {
   saveCliSession(runtime, { ...actor, session: { ...identity, userId: 7 } })

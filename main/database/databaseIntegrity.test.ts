@@ -1,8 +1,8 @@
-import { closeSync, mkdtempSync, openSync, rmSync, writeSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { closeSync, openSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { expect, onTestFinished, test } from 'vitest'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
 import { checkDatabaseIntegrity } from './databaseIntegrity.ts'
 import { createCurrentSchema } from './schema.ts'
@@ -21,8 +21,7 @@ test('names the rows whose parent is missing, whether or not foreign keys are en
 })
 
 test('finds a damaged page in the file', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'zelk-integrity-'))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const folder = createTemporaryFolder()
   const path = join(folder, 'books.db')
   let db = new DatabaseSync(path)
   createCurrentSchema(db)

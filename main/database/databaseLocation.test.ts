@@ -1,18 +1,9 @@
-import fs, {
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  realpathSync,
-  rmSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs'
+import fs, { mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
-import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { crashAfterChanges } from '../../test/support/diskCrash.ts'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { ensurePrimaryDatabasePath } from './databaseLocation.ts'
 
 const NAME = 'zelk-accounting.db'
@@ -22,11 +13,10 @@ let options: { userDataPath: string; isDevelopment: boolean; installDirectory: s
 const target = () => join(userDataPath, 'data', NAME)
 
 beforeEach(() => {
-  root = realpathSync(mkdtempSync(join(tmpdir(), 'location-test-')))
+  root = createTemporaryFolder()
   userDataPath = join(root, 'user')
   options = { userDataPath, isDevelopment: false, installDirectory: join(root, 'install') }
 })
-afterEach(() => rmSync(root, { recursive: true }))
 
 function write(path: string, text: string, changedAt = 1000): void {
   mkdirSync(dirname(path), { recursive: true })

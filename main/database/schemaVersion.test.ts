@@ -3,16 +3,15 @@ import {
   appendFileSync,
   copyFileSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
   rmSync,
   writeFileSync,
 } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { HEAD_ONLY } from './databaseHead.ts'
 import { withDatabaseSnapshot } from './databaseSnapshot.ts'
 import { preflightDatabaseVersion } from './schemaVersion.ts'
@@ -24,7 +23,7 @@ let books: string
 const listCopies = () => readdirSync(join(folder, 'temporary'))
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'zelk-version-'))
+  folder = createTemporaryFolder()
   books = join(folder, 'books.db')
   mkdirSync(join(folder, 'temporary'))
   for (const name of ['TMPDIR', 'TEMP', 'TMP']) vi.stubEnv(name, join(folder, 'temporary'))
@@ -32,7 +31,6 @@ beforeEach(() => {
 
 afterEach(() => {
   vi.unstubAllEnvs()
-  rmSync(folder, { recursive: true })
 })
 
 /** Books as a killed process leaves them: what it committed last lies only in the write-ahead log. */

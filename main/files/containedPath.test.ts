@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { requireStoredFilename, resolveContainedPath } from './containedPath.ts'
 
 const NOT_RELATIVE = '仅允许受控相对路径，禁止绝对路径或混合分隔符'
@@ -10,9 +10,8 @@ const THROUGH_LINK = '路径包含链接或 reparse 目录'
 
 let base: string
 beforeEach(() => {
-  base = realpathSync(mkdtempSync(join(tmpdir(), 'contained-path-')))
+  base = createTemporaryFolder()
 })
-afterEach(() => rmSync(base, { recursive: true }))
 
 test.each(['staging/file.txt', '.owner', 'com10/ name', 'console', 'nul1', '..a'])(
   '%j is accepted',

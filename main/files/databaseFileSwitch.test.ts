@@ -1,16 +1,8 @@
-import {
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  realpathSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { crashAfterChanges } from '../../test/support/diskCrash.ts'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { recoverDatabaseFileSwitch, switchDatabaseFile } from './databaseFileSwitch.ts'
 
 const GENERATION = '0b0c7a3e-5f0e-4c55-9d0a-2f7c8f6f3a11'
@@ -21,9 +13,8 @@ let folder: string
 const databasePath = () => join(folder, 'books.db')
 
 beforeEach(() => {
-  folder = realpathSync(mkdtempSync(join(tmpdir(), 'switch-test-')))
+  folder = createTemporaryFolder()
 })
-afterEach(() => rmSync(folder, { recursive: true }))
 
 function write(files: Record<string, string>): void {
   for (const [name, text] of Object.entries(files)) {

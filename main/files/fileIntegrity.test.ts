@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import {
   buildTimestampToken,
   buildUniqueDirectoryPath,
@@ -12,9 +12,8 @@ import {
 
 let folder: string
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'file-integrity-'))
+  folder = createTemporaryFolder()
 })
-afterEach(() => rmSync(folder, { recursive: true }))
 
 test('the digest covers a file of several chunks', () => {
   const content = Buffer.alloc(2_500_000, 'voucher')

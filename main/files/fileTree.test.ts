@@ -1,12 +1,11 @@
-import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { fingerprintTree, treeDigest } from './fileTree.ts'
 
 test('a tree has the same fingerprint wherever it stands, and none with a link in it', () => {
-  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'file-tree-')))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const folder = createTemporaryFolder()
   const tree = join(folder, 'tree')
   mkdirSync(tree)
   expect(treeDigest(tree)).toBe('338af56d5c49dae3bd7e9dbc1adfd1c6778996a826648f41630948dbb39ca40a')

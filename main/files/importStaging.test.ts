@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { crashAfterChanges } from '../../test/support/diskCrash.ts'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { recoverDatabaseFileSwitch } from './databaseFileSwitch.ts'
 import { withDatabaseImportStaging } from './importStaging.ts'
 
@@ -10,10 +10,9 @@ let folder: string
 let databasePath: string
 
 beforeEach(() => {
-  folder = realpathSync(mkdtempSync(join(tmpdir(), 'staging-test-')))
+  folder = createTemporaryFolder()
   databasePath = join(folder, 'books.db')
 })
-afterEach(() => rmSync(folder, { recursive: true }))
 
 const listFolders = () => readdirSync(folder).filter((name) => !name.endsWith('.sqlite'))
 

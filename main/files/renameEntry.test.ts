@@ -1,12 +1,12 @@
-import fs, { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import fs, { existsSync, mkdirSync } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { renameEntry } from './renameEntry.ts'
 
 test('on Windows a folder is renamed as soon as the virus scanner has left it', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'rename-'))
+  const folder = createTemporaryFolder()
   mkdirSync(join(folder, 'staging'))
   const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
   const rename = vi.spyOn(fs, 'renameSync')
@@ -14,7 +14,6 @@ test('on Windows a folder is renamed as soon as the virus scanner has left it', 
     platform.mockRestore()
     rename.mockRestore()
     syncBuiltinESMExports()
-    rmSync(folder, { recursive: true })
   })
   const barred = Object.assign(new Error('operation not permitted'), { code: 'EPERM' })
   rename.mockImplementationOnce(() => {

@@ -1,8 +1,8 @@
-import { closeSync, existsSync, mkdtempSync, openSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { closeSync, existsSync, openSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type SecondProcess, startSecondProcess } from '../../test/support/secondProcess.ts'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { acquireDatabaseConnectionLease, withDatabaseReplacementLock } from './switchLock.ts'
 
 let folder: string
@@ -10,13 +10,12 @@ let databasePath: string
 let other: SecondProcess | undefined
 
 beforeEach(() => {
-  folder = realpathSync(mkdtempSync(join(tmpdir(), 'lock-test-')))
+  folder = createTemporaryFolder()
   databasePath = join(folder, 'books.db')
 })
 afterEach(async () => {
   await other?.kill()
   other = undefined
-  rmSync(folder, { recursive: true })
 })
 
 async function startOther(code: string): Promise<SecondProcess> {

@@ -1,10 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { readFileSync } from 'node:fs'
+import { beforeEach, expect, test } from 'vitest'
 import type { FakeWindow } from '../../platform/windows.fake.ts'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
 import { createTestIpc, type TestIpc } from '../../test/support/ipc.ts'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
 import { getRuntimeLogFilePath } from '../services/logs/runtimeLogger.ts'
 import { registerLedgerHandlers } from './ledgerHandlers.ts'
@@ -17,14 +16,12 @@ let ipc: TestIpc
 let admin: FakeWindow
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'ledger-handlers-'))
+  folder = createTemporaryFolder()
   const db = openTestDatabase()
   ipc = createTestIpc(db, createTestRuntime(folder))
   registerLedgerHandlers(ipc)
   admin = ipc.openWindow(createTestContext({ db, isAdmin: true }).actor)
 })
-
-afterEach(() => rmSync(folder, { recursive: true }))
 
 test('a window keeps ledgers from creation to deletion, and the log tells no names', async () => {
   const call = (operation: string, argument?: unknown) =>

@@ -1,10 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { FakeWindow } from '../../platform/windows.fake.ts'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
 import { createTestIpc, type TestIpc } from '../../test/support/ipc.ts'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
 import { registerTemplateHandlers } from './templateHandlers.ts'
 
@@ -22,14 +21,12 @@ let clerk: FakeWindow
 
 beforeEach(() => {
   const db = openTestDatabase()
-  folder = mkdtempSync(join(tmpdir(), 'template-requests-'))
+  folder = createTemporaryFolder()
   ipc = createTestIpc(db, createTestRuntime(folder))
   registerTemplateHandlers(ipc)
   admin = ipc.openWindow(createTestContext({ db, isAdmin: true }).actor)
   clerk = ipc.openWindow(createTestContext({ db }).actor)
 })
-
-afterEach(() => rmSync(folder, { recursive: true }))
 
 test('the workbook goes to the folder of the last download and can be parsed and imported', async () => {
   const { answers, asked } = ipc.dialogs

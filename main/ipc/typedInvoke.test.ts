@@ -1,10 +1,10 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
 import { createTestIpc, type TestIpc } from '../../test/support/ipc.ts'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
 import { withCommandResult } from '../commands/framework/result.ts'
 import type { Command } from '../commands/framework/types.ts'
@@ -17,11 +17,9 @@ let ipc: TestIpc
 
 beforeEach(() => {
   db = openTestDatabase()
-  folder = mkdtempSync(join(tmpdir(), 'zelk-ipc-'))
+  folder = createTemporaryFolder()
   ipc = createTestIpc(db, createTestRuntime(folder))
 })
-
-afterEach(() => rmSync(folder, { recursive: true }))
 
 const answerWith =
   (answer: () => unknown): Command<never> =>

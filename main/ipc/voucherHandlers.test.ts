@@ -1,17 +1,16 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { createTestLedger } from '../../test/support/books.ts'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
 import { createTestIpc } from '../../test/support/ipc.ts'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
 import { registerPeriodHandlers } from './periodHandlers.ts'
 import { registerVoucherHandlers } from './voucherHandlers.ts'
 
 test('a window works on the vouchers of a ledger, and the log tells how, not what', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'zelk-ipc-'))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const folder = createTemporaryFolder()
   const db = openTestDatabase()
   const admin = createTestContext({ db, isAdmin: true })
   const ledgerId = await createTestLedger(admin)

@@ -1,7 +1,8 @@
-import { mkdtempSync, readFileSync, realpathSync, rmSync, symlinkSync } from 'node:fs'
-import { homedir, tmpdir } from 'node:os'
+import { readFileSync, symlinkSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import {
   appendCliE2eEvent,
   shouldDryRunCliE2eDesktopActions,
@@ -44,8 +45,7 @@ test.each([
 })
 
 test('data that was moved to another disk is found by its real path', () => {
-  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'moved-test-')))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const folder = createTemporaryFolder()
   symlinkSync(folder, join(folder, 'link'), 'junction')
   const { userDataPath } = createNodeRuntimeContext({ appDataPath: join(folder, 'link/new') })
   expect(userDataPath).toBe(join(folder, 'new/zelk-app-dev'))
@@ -65,7 +65,7 @@ test('what a command asks of the desktop is handed over once', () => {
 })
 
 test('desktop actions are recorded where a file is named, and never fail', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'events-test-'))
+  const folder = createTemporaryFolder()
   const file = join(folder, 'new', 'events.jsonl')
   vi.stubEnv('ZELKACC_E2E_EVENTS_FILE', ` ${file} `)
   appendCliE2eEvent('print.open-preview.requested', { jobId: 'a' })
@@ -73,7 +73,6 @@ test('desktop actions are recorded where a file is named, and never fail', () =>
   vi.stubEnv('ZELKACC_E2E_EVENTS_FILE', join(file, 'below-a-file'))
   appendCliE2eEvent('lost')
   const lines = readFileSync(file, 'utf8').trimEnd().split('\n')
-  rmSync(folder, { recursive: true })
   expect(lines.map((line) => JSON.parse(line))).toEqual([
     {
       ts: expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:]{8}\.\d{3}Z$/),

@@ -1,16 +1,14 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { text } from 'node:stream/consumers'
 import { setTimeout } from 'node:timers/promises'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { createSuiteFolder } from '../../test/support/temporaryFolder.ts'
 
 const root = resolve(import.meta.dirname, '../..')
-const appData = mkdtempSync(join(tmpdir(), 'command-line-test-'))
-afterAll(() => rmSync(appData, { recursive: true }))
+const appData = createSuiteFolder()
 
 const DESKTOP = ['main/start.ts', '--cli']
 const LOGIN = ['auth', 'login', '--username', 'admin', '--password', 'geheim']

@@ -1,18 +1,18 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeApplication } from '../../platform/application.fake.ts'
 import { createFakeDialogs } from '../../platform/dialogs.fake.ts'
 import { createFakeMessages } from '../../platform/messages.fake.ts'
 import { createFakeWindows } from '../../platform/windows.fake.ts'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { closeDatabase, isDatabaseOpen } from '../database/connection.ts'
 import { clearRuntimeContext } from '../runtime/runtimeContext.ts'
 import { startUp } from './startUp.ts'
 
 let folder: string
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'desktop-test-'))
+  folder = createTemporaryFolder()
   vi.stubEnv('ZELKACC_E2E_APPDATA_PATH', folder)
   vi.stubEnv('ZELKACC_INITIAL_ADMIN_PASSWORD', '')
 })
@@ -20,7 +20,6 @@ afterEach(() => {
   vi.unstubAllEnvs()
   closeDatabase()
   clearRuntimeContext()
-  rmSync(folder, { recursive: true })
 })
 
 /** Starts the application; `password` answers the question of a first start. */

@@ -1,5 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeApplication } from '../../platform/application.fake.ts'
@@ -7,6 +6,7 @@ import { createFakeDialogs } from '../../platform/dialogs.fake.ts'
 import { createFakeMessages } from '../../platform/messages.fake.ts'
 import { createFakeWindows, type FakeWindows } from '../../platform/windows.fake.ts'
 import { capturePrinted } from '../../test/support/printedOutput.ts'
+import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { closeDatabase, isDatabaseOpen } from '../database/connection.ts'
 import { requestEmbeddedCliKeepAlive, requestEmbeddedCliRelaunch } from '../runtime/embeddedCliState.ts'
 import { clearRuntimeContext, getRuntimeContext } from '../runtime/runtimeContext.ts'
@@ -15,7 +15,7 @@ import { startUp } from './startUp.ts'
 let folder: string
 let windows: FakeWindows
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'start-up-test-'))
+  folder = createTemporaryFolder()
   windows = createFakeWindows()
   vi.stubEnv('ZELKACC_E2E_APPDATA_PATH', ` ${join(folder, 'elsewhere')} `)
   vi.stubEnv('ZELKACC_INITIAL_ADMIN_PASSWORD', 'geheim')
@@ -24,7 +24,6 @@ afterEach(() => {
   vi.unstubAllEnvs()
   closeDatabase()
   clearRuntimeContext()
-  rmSync(folder, { recursive: true })
 })
 
 /** Starts the desktop executable with these words, as if a command had then asked for `requests`. */

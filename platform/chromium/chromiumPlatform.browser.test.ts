@@ -1,13 +1,13 @@
 import { createSocket } from 'node:dgram'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { mainBridgeScript } from '../../bridge/mainBridge.ts'
 import { printPreviewBridgeScript } from '../../bridge/printPreviewBridge.ts'
 import { PRINT_PREVIEW_REQUESTS } from '../../shared/contracts/ipc.ts'
 import { drivePage } from '../../test/support/pageDriver.ts'
+import { createSuiteFolder } from '../../test/support/temporaryFolder.ts'
 import { pageFileUrl } from '../pageFileUrl.ts'
 import type { AppWindow, BridgeKind } from '../windows.ts'
 import { type ChromiumPlatform, createChromiumPlatform } from './chromiumPlatform.ts'
@@ -15,7 +15,7 @@ import { type ChromiumPlatform, createChromiumPlatform } from './chromiumPlatfor
 /** A loaded machine takes its time. */
 const waitFor = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000 })
 
-const folder = mkdtempSync(join(tmpdir(), 'windows-test-'))
+const folder = createSuiteFolder()
 const uiFolder = join(folder, 'ui')
 let platform: ChromiumPlatform
 const allClosed = vi.fn()
@@ -47,7 +47,6 @@ beforeAll(() => {
 
 afterAll(async () => {
   await platform.close()
-  rmSync(folder, { recursive: true })
 })
 
 function openWindow(bridge: BridgeKind = 'main'): AppWindow {

@@ -1,5 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, realpathSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
@@ -12,6 +11,7 @@ import {
 import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
 import { FileOperationJournal } from '../../main/services/operations/fileOperationJournal.ts'
 import { startSecondProcess } from '../support/secondProcess.ts'
+import { createTemporaryFolder } from '../support/temporaryFolder.ts'
 
 /** How long the application is started and killed; CRASH_TEST_SECONDS=600 looks for the rare moments. */
 const SECONDS = Number(process.env.CRASH_TEST_SECONDS ?? 5)
@@ -27,11 +27,10 @@ const KEEP_BOOKS = `
 test(
   'whenever the application is killed, what it had told is there and nothing else stops it',
   async () => {
-    const appDataPath = realpathSync(mkdtempSync(join(tmpdir(), 'crash-test-')))
+    const appDataPath = createTemporaryFolder()
     onTestFinished(() => {
       closeDatabase()
       clearRuntimeContext()
-      rmSync(appDataPath, { recursive: true })
     })
     setRuntimeContext(createNodeRuntimeContext({ appDataPath }))
     const told: string[] = []

@@ -1,6 +1,3 @@
-import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createCommandContext } from '../../main/commands/framework/context.ts'
@@ -15,6 +12,7 @@ import { issueSession, resolveSessionActor } from '../../main/security/sessionAu
 import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
 import { createTestLedger, saveTestVoucher } from '../support/books.ts'
 import { startSecondProcess } from '../support/secondProcess.ts'
+import { createTemporaryFolder } from '../support/temporaryFolder.ts'
 
 const PROCESSES = 4
 const VOUCHERS = 25
@@ -24,11 +22,10 @@ let context: CommandContext
 let ledgerId: number
 
 beforeEach(async () => {
-  appDataPath = realpathSync(mkdtempSync(join(tmpdir(), 'at-once-')))
+  appDataPath = createTemporaryFolder()
   onTestFinished(() => {
     closeDatabase()
     clearRuntimeContext()
-    rmSync(appDataPath, { recursive: true })
   })
   setRuntimeContext(createNodeRuntimeContext({ appDataPath }))
   initializeDatabase({ initialAdminPassword: 'many' })

@@ -1,7 +1,5 @@
 import { execFileSync, fork } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import puppeteer, {
   type ConnectionTransport,
@@ -10,6 +8,7 @@ import puppeteer, {
   type Page,
 } from 'puppeteer-core'
 import { onTestFinished, vi } from 'vitest'
+import { createTemporaryFolder } from './temporaryFolder.ts'
 
 /** Somebody who sits before the running application: whatever shows the name, a window or a dialog, is used. */
 export interface Desktop {
@@ -31,9 +30,7 @@ export const ADMIN_PASSWORD = 'Geheim-123'
 
 /** A folder for the data of one application after the other; it goes with the test. */
 export function createAppData(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'desktop-'))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
-  return folder
+  return createTemporaryFolder()
 }
 
 /** Starts the real application without a screen. It ends with the test at the latest. */

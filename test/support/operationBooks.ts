@@ -1,14 +1,13 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../../main/database/schema.ts'
 import type { FileOperationIdentity } from '../../main/services/operations/fileOperationRecord.ts'
+import { createRemovableFolder } from './temporaryFolder.ts'
 
 /** A folder with empty books in a real file, as file operations need them beside their journal. */
 export function createOperationBooks() {
-  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'operation-books-')))
+  const { path: folder, remove } = createRemovableFolder()
   const databasePath = join(folder, 'books.db')
   const db = new DatabaseSync(databasePath, { timeout: 5000 })
   db.exec('PRAGMA synchronous = OFF')
@@ -20,7 +19,7 @@ export function createOperationBooks() {
     db,
     remove() {
       if (db.isOpen) db.close()
-      rmSync(folder, { recursive: true })
+      remove()
     },
   }
 }

@@ -1,12 +1,19 @@
 import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { onTestFinished } from 'vitest'
+import { afterAll, onTestFinished } from 'vitest'
 
 /** An empty folder that goes when the running test ends. Call it in the test or in its `beforeEach`. */
 export function createTemporaryFolder(): string {
   const { path, remove } = createRemovableFolder()
   onTestFinished(remove)
+  return path
+}
+
+/** The same for all tests of a file. Call it at the file's top, before the hooks that close what lies in it. */
+export function createSuiteFolder(): string {
+  const { path, remove } = createRemovableFolder()
+  afterAll(remove)
   return path
 }
 

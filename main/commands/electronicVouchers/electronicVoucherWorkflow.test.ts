@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { createTestLedger } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 import type { CommandContext } from '../framework/types.ts'
 import { createVoucherCommand } from '../vouchers/voucherCommands.ts'
@@ -32,8 +32,7 @@ beforeEach(async () => {
   const ledgerIds = [ledgerId, otherLedgerId]
   clerk = createTestContext({ db, permissions: { voucher_entry: true }, ledgerIds })
 
-  const folder = mkdtempSync(join(tmpdir(), 'invoices-'))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const folder = createTemporaryFolder()
   invoicePath = join(folder, '1')
   writeFileSync(invoicePath, PDF)
   db.prepare(

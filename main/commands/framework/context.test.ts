@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestRuntime } from '../../../test/support/commandContext.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 import { closeDatabase } from '../../database/connection.ts'
 import { clearRuntimeContext, type RuntimeContext, setRuntimeContext } from '../../runtime/runtimeContext.ts'
@@ -13,7 +13,7 @@ let folder: string
 let runtime: RuntimeContext
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'zelk-context-'))
+  folder = createTemporaryFolder()
   runtime = createTestRuntime(folder)
   setRuntimeContext(runtime)
 })
@@ -22,7 +22,6 @@ afterEach(() => {
   closeDatabase()
   clearRuntimeContext()
   vi.unstubAllEnvs()
-  rmSync(folder, { recursive: true })
 })
 
 function readLog(): Record<string, unknown>[] {

@@ -1,10 +1,10 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { Workbook } from '@cj-tech-master/excelts'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { createTestContext, createTestRuntime } from '../../../test/support/commandContext.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 import { getRuntimeLogFilePath } from '../../services/logs/runtimeLogger.ts'
 import { findSystemSetting, writeSystemSetting } from '../../services/settings/systemSettings.ts'
@@ -19,11 +19,9 @@ let admin: CommandContext
 
 beforeEach(() => {
   db = openTestDatabase()
-  folder = mkdtempSync(join(tmpdir(), 'template-commands-'))
+  folder = createTemporaryFolder()
   admin = createTestContext({ db, isAdmin: true, runtime: createTestRuntime(folder) })
 })
-
-afterEach(() => rmSync(folder, { recursive: true }))
 
 /** The data of a command that must succeed. */
 async function run<Data>(command: Command<Data>, payload?: unknown): Promise<Data> {

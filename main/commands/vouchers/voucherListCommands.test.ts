@@ -1,11 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { UserPermissions } from '../../../shared/contracts/permissions.ts'
 import { createTestLedger, runCommand, saveTestVoucher } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
 import { updateVoucherCommand } from './voucherCommands.ts'
@@ -38,8 +38,7 @@ beforeEach(async () => {
 })
 
 test('an exported voucher can be changed by hand and sent back', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'zelk-voucher-'))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const folder = createTemporaryFolder()
   const filePath = join(folder, 'new', 'v.json')
   const { payload } = await runCommand(admin, exportVoucherEditPayloadCommand, { voucherId })
   expect(payload.entries[0]?.cashFlowItemId).toEqual(expect.any(Number))
@@ -70,8 +69,7 @@ test('an exported voucher can be changed by hand and sent back', async () => {
 })
 
 test('a file that cannot be written fails the export', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'zelk-voucher-'))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const folder = createTemporaryFolder()
   writeFileSync(join(folder, 'file'), '')
   const request = { voucherId, filePath: join(folder, 'file', 'v.json') }
   const { data, error } = await exportVoucherEditPayloadCommand(admin, request)

@@ -1,15 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { withExclusiveConnection } from './exclusiveConnection.ts'
 
 test.each(['DELETE', 'WAL'])(
   'keeps others out between its transactions, and only then, in %s mode',
   (mode) => {
-    const folder = mkdtempSync(join(tmpdir(), 'zelk-exclusive-'))
-    onTestFinished(() => rmSync(folder, { recursive: true }))
+    const folder = createTemporaryFolder()
     const path = join(folder, 'books.db')
     const db = new DatabaseSync(path)
     db.exec(`PRAGMA journal_mode = ${mode}; CREATE TABLE entries (amount)`)

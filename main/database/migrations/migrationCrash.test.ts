@@ -1,10 +1,10 @@
-import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { copyFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { createCurrentSchema } from '../schema.ts'
 import { preflightDatabaseVersion } from '../schemaVersion.ts'
 import { runDatabaseMigrations } from './migrations.ts'
@@ -23,8 +23,7 @@ const MIGRATION = `
 test.each(['DELETE', 'WAL'])(
   'a migration that is killed at any moment loses nothing, in %s mode',
   async (mode) => {
-    const folder = mkdtempSync(join(tmpdir(), 'zelk-crash-'))
-    onTestFinished(() => rmSync(folder, { recursive: true }))
+    const folder = createTemporaryFolder()
     const original = join(folder, 'original.db')
     writeUnversionedBooks(original, mode)
 

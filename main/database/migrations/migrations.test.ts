@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { createCurrentSchema } from '../schema.ts'
 import { runDatabaseMigrations } from './migrations.ts'
 import { SchemaMigrationError } from './schemaMigrationError.ts'
@@ -13,14 +13,13 @@ let books: string
 let db: DatabaseSync
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'zelk-migrations-'))
+  folder = createTemporaryFolder()
   books = join(folder, 'books.db')
   db = new DatabaseSync(books, { timeout: 0 })
 })
 
 afterEach(() => {
   if (db.isOpen) db.close()
-  rmSync(folder, { recursive: true })
 })
 
 const query = (sql: string) =>

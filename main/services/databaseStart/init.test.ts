@@ -1,18 +1,9 @@
-import {
-  copyFileSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  realpathSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
-import { tmpdir } from 'node:os'
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { closeDatabase, getDatabase, getDatabasePath } from '../../database/connection.ts'
 import {
   clearRuntimeContext,
@@ -27,7 +18,7 @@ let appDataPath: string
 let userDataPath: string
 
 beforeEach(() => {
-  appDataPath = realpathSync(mkdtempSync(join(tmpdir(), 'init-test-')))
+  appDataPath = createTemporaryFolder()
   userDataPath = join(appDataPath, 'zelk-app')
   vi.stubEnv('ZELKACC_INITIAL_ADMIN_PASSWORD', '')
   setRuntimeContext(createNodeRuntimeContext({ appDataPath, isDevelopment: false }))
@@ -36,7 +27,6 @@ afterEach(() => {
   closeDatabase()
   clearRuntimeContext()
   vi.unstubAllEnvs()
-  rmSync(appDataPath, { recursive: true })
 })
 
 const readUsers = () =>

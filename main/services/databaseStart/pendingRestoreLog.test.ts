@@ -1,7 +1,6 @@
-import { existsSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { existsSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { closeDatabase, getDatabase } from '../../database/connection.ts'
 import { createCurrentSchema } from '../../database/schema.ts'
 import {
@@ -13,14 +12,13 @@ import { flushPendingRestoreLog, getPendingRestoreLogPath } from './pendingResto
 
 let folder: string
 beforeEach(() => {
-  folder = realpathSync(mkdtempSync(join(tmpdir(), 'pending-restore-')))
+  folder = createTemporaryFolder()
   setRuntimeContext(createNodeRuntimeContext({ appDataPath: folder, userDataPath: folder }))
   createCurrentSchema(getDatabase())
 })
 afterEach(() => {
   closeDatabase()
   clearRuntimeContext()
-  rmSync(folder, { recursive: true })
 })
 
 const DETAILS =

@@ -1,8 +1,8 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { exportDiagnosticLogs, getErrorLogStatus, listDiagnosticLogFiles } from './diagnosticsLogFiles.ts'
 import { resetDiagnosticsLogDirectory, setDiagnosticsLogDirectory } from './diagnosticsLogPath.ts'
 import { writeRendererErrorLog } from './errorLog.ts'
@@ -13,9 +13,8 @@ const NOW = new Date(2025, 2, 7, 9, 5, 2)
 let baseDir: string
 
 beforeEach(() => {
-  baseDir = mkdtempSync(join(tmpdir(), 'logs-test-'))
+  baseDir = createTemporaryFolder()
 })
-afterEach(() => rmSync(baseDir, { recursive: true }))
 
 const readLog = (path: string) => readFileSync(path, 'utf8')
 const readRecords = (path: string) =>

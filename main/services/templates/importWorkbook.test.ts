@@ -1,14 +1,13 @@
-import { mkdtempSync, rmSync, truncateSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { truncateSync } from 'node:fs'
 import { join } from 'node:path'
 import { type CellValue, Workbook } from '@cj-tech-master/excelts'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { StandardType } from '../../../shared/accountingStandards.ts'
+import { createSuiteFolder } from '../../../test/support/temporaryFolder.ts'
 import { readCustomTopLevelSubjectTemplateImport } from './readImportWorkbook.ts'
 import { writeCustomTopLevelSubjectImportTemplate } from './writeImportWorkbook.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'import-workbook-'))
-afterAll(() => rmSync(folder, { recursive: true }))
+const folder = createSuiteFolder()
 
 async function writeBlankWorkbook(standardType: StandardType) {
   const path = await writeCustomTopLevelSubjectImportTemplate(

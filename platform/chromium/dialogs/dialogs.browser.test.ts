@@ -1,13 +1,13 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Frame, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { drivePage } from '../../../test/support/pageDriver.ts'
+import { createSuiteFolder } from '../../../test/support/temporaryFolder.ts'
 import type { AppWindow } from '../../windows.ts'
 import { type ChromiumPlatform, createChromiumPlatform } from '../chromiumPlatform.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'dialogs-test-'))
+const folder = createSuiteFolder()
 const documents = join(folder, '文档')
 const filters = [{ name: 'Excel 工作簿', extensions: ['xlsx'] }]
 let platform: ChromiumPlatform
@@ -38,7 +38,6 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await platform.close()
-  rmSync(folder, { recursive: true })
 })
 
 /** The dialog over the page, once it shows the text. */

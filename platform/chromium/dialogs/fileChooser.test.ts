@@ -1,12 +1,11 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { createSuiteFolder } from '../../../test/support/temporaryFolder.ts'
 import { createFileChooser, type FileChooserOptions } from './fileChooser.ts'
 import type { Target } from './fileQuestions.ts'
 
-const root = mkdtempSync(join(tmpdir(), 'files-test-'))
-afterAll(() => rmSync(root, { recursive: true }))
+const root = createSuiteFolder()
 
 const documents = join(root, '文档')
 mkdirSync(join(documents, '报表'), { recursive: true })

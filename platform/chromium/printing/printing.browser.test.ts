@@ -1,11 +1,11 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { createSuiteFolder } from '../../../test/support/temporaryFolder.ts'
 import type { AppWindow, PdfOptions } from '../../windows.ts'
 import { type ChromiumPlatform, createChromiumPlatform } from '../chromiumPlatform.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'printing-test-'))
+const folder = createSuiteFolder()
 let platform: ChromiumPlatform
 
 beforeAll(() => {
@@ -24,7 +24,6 @@ beforeAll(() => {
 
 afterAll(async () => {
   await platform.close()
-  rmSync(folder, { recursive: true })
 })
 
 async function openPage(pageRule: string): Promise<AppWindow> {
