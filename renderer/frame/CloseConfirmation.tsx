@@ -58,10 +58,9 @@ export function CloseConfirmation() {
     else finish('cancel')
   }
 
-  /** The second click of a double click must not answer the question that the first one has brought up. */
-  function goOn(clickCount: number) {
+  function goOn() {
     if (form.kind === 'edits') setDiscarding(true)
-    else if (clickCount <= 1) finish('confirm')
+    else finish('confirm')
   }
 
   function visit(edit: ListedEdit) {
@@ -83,7 +82,7 @@ export function CloseConfirmation() {
       disablePointerDismissal
       onOpenChange={(isOpen) => !isOpen && goBack()}
     >
-      <Dialog.Portal>
+      <Dialog.Portal data-above-boxes>
         <Shade className="z-70" />
         <Dialog.Popup
           id={CONFIRMATION_ID}
@@ -113,7 +112,7 @@ export function CloseConfirmation() {
             {form.onward && (
               <Button
                 kind={form.kind === 'leave' ? 'primary' : form.kind === 'discard' ? 'danger' : 'dangerPlain'}
-                onClick={(event) => goOn(event.detail)}
+                onClick={goOn}
               >
                 {form.onward}
               </Button>

@@ -1,6 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { bridge } from './bridge.ts'
+import { useLatestRequest } from './latestRequest.ts'
 import { useLedgerStore } from './ledgerStore.ts'
+import { useLoadWhenShown } from './useLoadWhenShown.ts'
 
 interface LedgerRows<Rows> {
   rows: Rows
@@ -10,8 +12,8 @@ interface LedgerRows<Rows> {
 }
 
 /**
- * What a screen shows of the current ledger, read anew whenever the ledger or its record changes. Rows of another
- * ledger never stand here, however late they come: only the answer to the last request counts.
+ * What a screen shows of the current ledger, read anew whenever the ledger or its record changes; in a hidden
+ * tab, when that is shown. Rows of another ledger never stand here, however late they come.
  */
 export function useLedgerRows<Rows>(
   read: (ledgerId: number) => Promise<Rows>,
@@ -20,30 +22,29 @@ export function useLedgerRows<Rows>(
 ): LedgerRows<Rows> {
   const ledger = useLedgerStore((state) => state.currentLedger)
   const [answer, setAnswer] = useState<{ ledgerId: number; rows: Rows } | null>(null)
-  const lastRequest = useRef(0)
+  const begin = useLatestRequest()
 
   async function reload(): Promise<void> {
     const ledgerId = useLedgerStore.getState().currentLedger?.id
-    const request = ++lastRequest.current
+    const counts = begin()
     if (ledgerId === undefined || !bridge.isDesktop) {
       setAnswer(null)
       return
     }
     try {
       const rows = await read(ledgerId)
-      if (request === lastRequest.current) setAnswer({ ledgerId, rows })
+      if (counts()) setAnswer({ ledgerId, rows })
     } catch (error) {
-      if (request === lastRequest.current) throw error
+      if (counts()) throw error
     }
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed record of the ledger brings fresh rows
-  useEffect(() => {
+  useLoadWhenShown(ledger, () => {
     reload().catch((error: unknown) => {
       if (ledger) setAnswer({ ledgerId: ledger.id, rows: none })
       onFailure(error)
     })
-  }, [ledger])
+  })
 
   const isCurrent = answer !== null && answer.ledgerId === ledger?.id
   return {

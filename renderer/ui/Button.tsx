@@ -1,6 +1,7 @@
 import { LoaderCircle, type LucideIcon } from 'lucide-react'
-import type { ComponentProps, MouseEvent } from 'react'
+import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react'
 import { classes } from './classes.ts'
+import { dropSecondClick } from './secondClick.ts'
 import { useLate } from './useLate.ts'
 
 export type ButtonKind = 'plain' | 'primary' | 'quiet' | 'danger' | 'dangerPlain' | 'balanced'
@@ -16,6 +17,8 @@ export interface ButtonProps extends ComponentProps<'button'> {
   busy?: boolean
   /** Replaces the text while busy, such as "保存中...". */
   busyText?: string
+  /** For stepping and paging: every click counts. Otherwise a double click, or a key held down, is one press. */
+  repeats?: boolean
 }
 
 export function Button({
@@ -25,9 +28,11 @@ export function Button({
   large = false,
   busy = false,
   busyText,
+  repeats = false,
   className,
   children,
   onClick,
+  onKeyDown,
   type = 'button',
   ...rest
 }: ButtonProps) {
@@ -45,8 +50,14 @@ export function Button({
   )
 
   function press(event: MouseEvent<HTMLButtonElement>) {
+    if (!repeats && event.detail > 0) dropSecondClick()
     if (busy) event.preventDefault()
     else onClick?.(event)
+  }
+
+  function pressKey(event: KeyboardEvent<HTMLButtonElement>) {
+    if (!repeats && event.repeat && event.key === 'Enter') event.preventDefault()
+    onKeyDown?.(event)
   }
 
   return (
@@ -56,6 +67,7 @@ export function Button({
       aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
       onClick={press}
+      onKeyDown={pressKey}
       className={classes(
         'inline-flex shrink-0 items-center justify-center gap-2 rounded-control border text-body whitespace-nowrap',
         'transition-colors select-none focus-ring',

@@ -9,6 +9,8 @@ import { createTestIpc } from './ipc.ts'
 
 export interface ApplicationPage {
   page: Page
+  /** The names of the requests so far, in their order. */
+  sent: RequestName[]
   /** Keeps back the answer to the next such request until the returned function is called. */
   hold(request: RequestName): () => void
 }
@@ -25,10 +27,12 @@ export async function openApplicationPage(
   const ipc = createTestIpc(db)
   registerIpcHandlers(ipc)
   const asker = ipc.openWindow(actor)
+  const sent: RequestName[] = []
   const held = new Map<string, Promise<void>>()
 
   const page = await openHeadlessPage('test/support/applicationPageStart.tsx', size)
-  await page.exposeFunction('askMain', async (request: string, args: unknown[]) => {
+  await page.exposeFunction('askMain', async (request: RequestName, args: unknown[]) => {
+    sent.push(request)
     const isReleased = held.get(request)
     held.delete(request)
     const [answer] = await Promise.allSettled([ipc.messages.call(asker, request, ...args), isReleased])
@@ -41,6 +45,7 @@ export async function openApplicationPage(
 
   return {
     page,
+    sent,
     hold(request) {
       const { promise, resolve } = Promise.withResolvers<void>()
       held.set(request, promise)

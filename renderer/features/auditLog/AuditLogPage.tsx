@@ -57,10 +57,10 @@ function AuditLogContent() {
       </div>
       <AuditLogTable rows={rows} isLoading={isLoading} />
       <div className="flex shrink-0 justify-end gap-2">
-        <Button disabled={isClosed || page === 0} onClick={logs.showPreviousPage}>
+        <Button repeats disabled={isClosed || page === 0} onClick={logs.showPreviousPage}>
           上一页
         </Button>
-        <Button disabled={isClosed || !logs.hasNextPage} onClick={logs.showNextPage}>
+        <Button repeats disabled={isClosed || !logs.hasNextPage} onClick={logs.showNextPage}>
           下一页
         </Button>
       </div>

@@ -69,6 +69,7 @@ function YearButtons({ year, periodYear, onYearChange }: YearPanelProps) {
       <IconButton
         kind="plain"
         icon={ChevronLeft}
+        repeats
         label="上一年"
         disabled={year <= 1}
         onClick={() => onYearChange(year - 1)}
@@ -79,6 +80,7 @@ function YearButtons({ year, periodYear, onYearChange }: YearPanelProps) {
       <IconButton
         kind="plain"
         icon={ChevronRight}
+        repeats
         label="下一年"
         disabled={year >= 9999}
         onClick={() => onYearChange(year + 1)}

@@ -107,6 +107,7 @@ function OpeningBalances({ ledger, period, isActive }: OpeningBalancesProps) {
             <Button
               kind="primary"
               icon={Save}
+              title="保存（Ctrl+S）"
               aria-keyshortcuts="Control+S"
               disabled={!ledger || !bridge.isDesktop || (isSlow && !isSaving)}
               busy={isSaving}

@@ -4,6 +4,7 @@ import { useUIStore } from '../../state/uiStore.ts'
 import { panelId } from '../../state/workspaceIds.ts'
 import { WorkspaceTab } from '../../state/workspaceTab.ts'
 import { classes } from '../classes.ts'
+import { focusAtOnce, hasFocusMovedOn } from './keyboard.ts'
 import { Shade } from './Shade.tsx'
 
 export interface DialogPanelProps {
@@ -40,10 +41,10 @@ export function DialogPanel({
   const popup = useRef<HTMLDivElement>(null)
   return (
     <Dialog.Portal>
-      <Shade className="z-40 transition-opacity data-ending-style:opacity-0 data-starting-style:opacity-0" />
+      <Shade className="z-40 transition-opacity data-starting-style:opacity-0" />
       <Dialog.Popup
         ref={popup}
-        initialFocus={initialFocus}
+        initialFocus={() => focusAtOnce(popup.current, initialFocus?.current)}
         finalFocus={() =>
           !hasFocusMovedOn(popup.current) && (findFocusElsewhere(tabId) ?? finalFocus?.() ?? true)
         }
@@ -51,7 +52,7 @@ export function DialogPanel({
           // Margins, unlike a shift by half its size, put it on whole pixels: its text stays sharp in every window.
           'fixed inset-0 z-40 m-auto flex max-h-[calc(100vh-48px)] max-w-[calc(100vw-48px)] flex-col',
           'rounded-dialog bg-sheet shadow-dialog outline-none transition-opacity',
-          'data-ending-style:opacity-0 data-starting-style:opacity-0',
+          'data-starting-style:opacity-0',
           SIZES[size],
           className,
         )}
@@ -75,12 +76,6 @@ export function DialogPanel({
       </Dialog.Popup>
     </Dialog.Portal>
   )
-}
-
-/** While the dialog fades, somebody may already have gone on to another field. */
-function hasFocusMovedOn(popup: HTMLElement | null): boolean {
-  const { activeElement, body } = document
-  return activeElement !== body && !popup?.contains(activeElement)
 }
 
 /** A dialog that closes because its page has made way for another leaves the focus to that one. */

@@ -2,6 +2,7 @@ import { Dialog } from '@base-ui/react/dialog'
 import { useContext } from 'react'
 import { useUIStore } from '../../state/uiStore.ts'
 import { WorkspaceTab } from '../../state/workspaceTab.ts'
+import { useGoneWhenClosed } from './keyboard.ts'
 
 /**
  * The root of every dialog inside a page. Dialogs lie above the whole window, so this one keeps them closed while
@@ -10,8 +11,9 @@ import { WorkspaceTab } from '../../state/workspaceTab.ts'
 export function Root<Payload>({ open, ...rest }: Dialog.Root.Props<Payload>) {
   const tabId = useContext(WorkspaceTab)
   const activeTabId = useUIStore((state) => (state.ledgerDialog ? null : state.activeTabId))
-  const isHidden = tabId !== null && tabId !== activeTabId
-  return <Dialog.Root {...rest} open={isHidden ? false : open} />
+  const isOpen = tabId !== null && tabId !== activeTabId ? false : open
+  const actions = useGoneWhenClosed(isOpen === true)
+  return <Dialog.Root {...rest} actionsRef={actions} open={isOpen} />
 }
 
 export function sleep(milliseconds: number): Promise<void> {

@@ -1,7 +1,9 @@
 import { AlertDialog } from '@base-ui/react/alert-dialog'
-import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { create } from 'zustand'
 import { Button } from '../Button.tsx'
+import { focusAtOnce, hasFocusMovedOn, keepEnterInPlace, useGoneWhenClosed } from './keyboard.ts'
 import { Shade } from './Shade.tsx'
 
 interface Box {
@@ -33,7 +35,8 @@ export function askQuestion(
 function open(box: Omit<Box, 'answer'>): Promise<boolean> {
   return new Promise((resolve) => {
     const answer = (confirmed: boolean) => {
-      useBoxes.setState(({ boxes }) => ({ boxes: boxes.filter((other) => other !== shown) }))
+      // Whoever waits for the answer finds the box gone and the focus back.
+      flushSync(() => useBoxes.setState(({ boxes }) => ({ boxes: boxes.filter((other) => other !== shown) })))
       resolve(confirmed)
     }
     const shown: Box = { ...box, answer }
@@ -48,18 +51,30 @@ export function MessageBoxes() {
   if (box) lastBox.current = box
   const shown = box ?? lastBox.current
   const enterButton = useRef<HTMLButtonElement>(null)
+  const popup = useRef<HTMLDivElement>(null)
+  const actions = useGoneWhenClosed(Boolean(box))
+  const takeWantedFocus = useHeldFocus(popup, enterButton)
+  useEffect(keepEnterInPlace, [])
   // The next box takes the place of the last one, and finds the focus on the button that answered that.
   useLayoutEffect(() => {
     const button = enterButton.current
     if (box && button?.parentElement?.contains(document.activeElement)) button.focus()
   }, [box])
   return (
-    <AlertDialog.Root open={Boolean(box)} onOpenChange={(isOpen) => !isOpen && box?.answer(false)}>
+    <AlertDialog.Root
+      actionsRef={actions}
+      open={Boolean(box)}
+      onOpenChange={(isOpen) => !isOpen && box?.answer(false)}
+    >
       <AlertDialog.Portal>
         <Shade className="z-60" />
         <AlertDialog.Popup
-          initialFocus={enterButton}
-          onKeyDown={ignoreHeldEnter}
+          ref={popup}
+          initialFocus={() => focusAtOnce(popup.current, enterButton.current)}
+          finalFocus={() => {
+            const wanted = takeWantedFocus()
+            return !hasFocusMovedOn(popup.current) && (wanted ?? true)
+          }}
           className="fixed inset-0 z-60 m-auto h-fit w-[420px] rounded-dialog bg-sheet px-6 pt-5 pb-4 shadow-dialog outline-none"
         >
           <AlertDialog.Title className="sr-only">
@@ -88,7 +103,30 @@ export function MessageBoxes() {
   )
 }
 
-/** The press that brought up the question must not answer it. */
-function ignoreHeldEnter(event: KeyboardEvent) {
-  if (event.repeat && event.key === 'Enter') event.preventDefault()
+/**
+ * What lies under a box goes on working, and may reach for the focus: a screen that begins afresh, a list that closes.
+ * The box keeps it. The returned function tells who wanted it last, and is to have it afterwards.
+ */
+function useHeldFocus(popup: RefObject<HTMLElement | null>, enterButton: RefObject<HTMLElement | null>) {
+  const wanted = useRef<HTMLElement | null>(null)
+  useEffect(() => {
+    function hold({ target, relatedTarget }: FocusEvent) {
+      const box = popup.current
+      if (!box || useBoxes.getState().boxes.length === 0 || !(target instanceof HTMLElement)) return
+      if (box.parentElement?.contains(target) || target.closest('[data-above-boxes]')) return
+      wanted.current = target
+      const place =
+        relatedTarget instanceof HTMLElement && box.contains(relatedTarget)
+          ? relatedTarget
+          : enterButton.current
+      place?.focus()
+    }
+    window.addEventListener('focusin', hold)
+    return () => window.removeEventListener('focusin', hold)
+  }, [popup, enterButton])
+  return () => {
+    const place = wanted.current
+    wanted.current = null
+    return place?.isConnected ? place : null
+  }
 }

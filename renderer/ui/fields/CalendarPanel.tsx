@@ -119,11 +119,11 @@ function Calendar(props: CalendarProps) {
   return (
     <div className="p-2">
       <div className="mb-2 flex items-center justify-between">
-        <IconButton icon={ChevronLeft} label={`上一${unit}`} onClick={() => turnByPointer(-1)} />
+        <IconButton repeats icon={ChevronLeft} label={`上一${unit}`} onClick={() => turnByPointer(-1)} />
         <span className="font-semibold" aria-live="polite">
           {title}
         </span>
-        <IconButton icon={ChevronRight} label={`下一${unit}`} onClick={() => turnByPointer(1)} />
+        <IconButton repeats icon={ChevronRight} label={`下一${unit}`} onClick={() => turnByPointer(1)} />
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys of its buttons */}
       <div

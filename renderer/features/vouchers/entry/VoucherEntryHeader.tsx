@@ -38,7 +38,7 @@ export function VoucherEntryHeader(props: HeaderProps) {
         />
       </span>
       <Button
-        title="Ctrl+L"
+        title="现金流量分配（Ctrl+L）"
         aria-keyshortcuts="Control+L"
         disabled={props.loadingVoucher || props.cashFlowCandidateRows.length === 0}
         onClick={props.openCashFlowDialog}

@@ -35,6 +35,7 @@ export function VoucherEntryToolbar(props: ToolbarProps) {
       actions={
         <>
           <Button
+            repeats
             icon={ChevronLeft}
             disabled={!props.hasPrevVoucher || isBusy}
             onClick={() => props.handleSwitchVoucher('prev')}
@@ -42,6 +43,7 @@ export function VoucherEntryToolbar(props: ToolbarProps) {
             上一张
           </Button>
           <Button
+            repeats
             icon={ChevronRight}
             iconAtEnd
             disabled={!props.hasNextVoucher || isBusy}
@@ -73,12 +75,12 @@ export function VoucherEntryToolbar(props: ToolbarProps) {
           <Button
             icon={Save}
             kind={props.balanced ? 'balanced' : 'plain'}
+            title="保存（Ctrl+S）"
             aria-keyshortcuts="Control+S"
             disabled={props.isReadonlyVoucher || (isBusy && loadingVoucher)}
             busy={saving}
             busyText="保存中..."
-            // The second click of a double click would be told that the next, empty voucher can't be saved.
-            onClick={(event) => event.detail < 2 && props.handleSave()}
+            onClick={props.handleSave}
           >
             保存
           </Button>

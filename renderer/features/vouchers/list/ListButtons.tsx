@@ -44,9 +44,7 @@ export function ListButtons(props: ListButtonsProps) {
           title={title}
           disabled={disabled}
           busy={props.running.includes(command)}
-          // Neither the second click of a double click nor a key held down does it twice: a swap would be undone.
-          onClick={(event) => event.detail < 2 && props.onRun(command)}
-          onKeyDown={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
+          onClick={() => props.onRun(command)}
         >
           {label}
         </Button>

@@ -1,0 +1,18 @@
+const MOUSE_EVENTS = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
+
+/**
+ * Makes a double click one click: call it from the first. The second is dropped wherever it lands, for the first may
+ * have done its work by then, closed its dialog or put another under the pointer.
+ */
+export function dropSecondClick(): void {
+  const listening = new AbortController()
+  function drop(event: MouseEvent) {
+    if (event.detail > 1) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    } else if (event.type === 'mousedown') listening.abort()
+  }
+  for (const type of MOUSE_EVENTS) {
+    window.addEventListener(type, drop, { capture: true, signal: listening.signal })
+  }
+}
