@@ -5,6 +5,7 @@ import { prepareAndOpenPrintPreview } from './printPreview.ts'
 
 afterEach(() => vi.useRealTimers())
 
+const REQUEST = { type: 'report', snapshotId: 1 } as const
 const PREPARED = { success: true, jobId: 'job-1' }
 const READY = { success: true, status: 'ready', error: null }
 const OPENED = { success: true }
@@ -29,7 +30,7 @@ test.each([
     'print:openPreview': opened,
     'print:dispose': { success: true },
   })
-  const result = await prepareAndOpenPrintPreview({ type: 'voucher' })
+  const result = await prepareAndOpenPrintPreview(REQUEST)
   expect(result).toEqual(error === null ? { success: true } : { success: false, error })
   const isDisposed = desktop.sent.some(([request]) => request === 'print:dispose')
   expect(isDisposed).toBe(error !== null && 'jobId' in prepared)
@@ -42,7 +43,7 @@ test('a job that never gets ready is given up after a minute', async () => {
     'print:status': { success: true, status: 'preparing' },
     'print:dispose': { success: true },
   })
-  const result = prepareAndOpenPrintPreview({ type: 'voucher' })
+  const result = prepareAndOpenPrintPreview(REQUEST)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await result).toEqual({ success: false, error: '打印任务生成超时，请缩小打印范围后重试' })
   expect(desktop.sent.at(-1)).toEqual(['print:dispose', 'job-1'])
@@ -50,7 +51,7 @@ test('a job that never gets ready is given up after a minute', async () => {
 
 test('an ordinary browser has no preview', async () => {
   setDesktopObjects({})
-  expect(await prepareAndOpenPrintPreview({})).toEqual({
+  expect(await prepareAndOpenPrintPreview(REQUEST)).toEqual({
     success: false,
     error: '浏览器预览模式不支持打印预览',
   })

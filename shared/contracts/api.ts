@@ -8,6 +8,7 @@ import type { CashFlowRequests } from './requests/cashFlow.ts'
 import type { InitialBalanceRequests } from './requests/initialBalance.ts'
 import type { LedgerRequests } from './requests/ledger.ts'
 import type { PeriodRequests } from './requests/period.ts'
+import type { PrintRequests } from './requests/print.ts'
 import type { ReportRequests } from './requests/report.ts'
 import type { SettingsRequests } from './requests/settings.ts'
 import type { SubjectRequests } from './requests/subject.ts'
@@ -45,6 +46,6 @@ export interface Api {
   archive: Untyped<'archive'>
   electronicVoucher: Untyped<'electronicVoucher'>
   report: Exactly<'report', ReportRequests>
-  print: Untyped<'print'>
+  print: Exactly<'print', PrintRequests>
   book: Exactly<'book', BookRequests>
 }
