@@ -1,0 +1,38 @@
+import type { DatabaseSync, SQLInputValue } from 'node:sqlite'
+import type { MonthRange } from './monthRange.ts'
+
+/** What decides whether, and where, a voucher counts. */
+export interface VoucherStanding {
+  /** Of its date. The date places a voucher, not its period. */
+  month: string
+  isPosted: bigint
+  isCarryForward: bigint
+}
+
+export const STANDING_COLUMNS = `substr(voucher.voucher_date, 1, 7) AS month, voucher.status = 2 AS isPosted,
+  voucher.is_carry_forward = 1 AS isCarryForward`
+
+// The CROSS JOIN and the plus make SQLite start from the ledger's vouchers, not from all entries or from the index
+// of dates, which holds the vouchers of every ledger.
+export const ENTRIES_IN_RANGE = `FROM vouchers AS voucher
+  CROSS JOIN voucher_entries AS entry ON entry.voucher_id = voucher.id
+  WHERE voucher.ledger_id = :ledgerId AND voucher.status <> 3
+    AND +voucher.voucher_date BETWEEN :firstDay AND :lastDay`
+
+/** Carry-forward vouchers would empty the very subjects that a statement reports, so they never count. */
+export function isEffective(voucher: VoucherStanding, includeUnpostedVouchers: boolean): boolean {
+  return !voucher.isCarryForward && (includeUnpostedVouchers || Boolean(voucher.isPosted))
+}
+
+/** The rows of a query over `ENTRIES_IN_RANGE`, one by one, with every integer as a big one. */
+export function queryEntries<Row>(
+  db: DatabaseSync,
+  sql: string,
+  { ledgerId, range }: { ledgerId: number; range: MonthRange },
+  values: Record<string, SQLInputValue> = {},
+): IteratorObject<Row> {
+  const statement = db.prepare(sql)
+  statement.setReadBigInts(true)
+  const bounds = { ledgerId, firstDay: `${range.startPeriod}-01`, lastDay: `${range.endPeriod}-31` }
+  return statement.iterate({ ...bounds, ...values }) as unknown as IteratorObject<Row>
+}

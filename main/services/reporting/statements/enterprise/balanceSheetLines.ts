@@ -1,0 +1,103 @@
+import { type FormSide, line, total } from '../basis/balanceSheetForm.ts'
+
+// The subjects that change sides with their balance, and those of a ledger's own, are placed in balancePoint.ts.
+
+// biome-ignore format: one line of the form a line
+export const ASSETS: FormSide = {
+  key: 'assets',
+  title: '资产',
+  sign: 1n,
+  total: total('total_assets', '资产总计', [
+    total('total_current_assets', '流动资产合计', [
+      '一、流动资产：',
+      line('cash', '货币资金', '1001 1002 1012'),
+      line('trading_asset', '交易性金融资产', '1101'),
+      line('derivative_asset', '衍生金融资产'),
+      line('notes_receivable', '应收票据', '1121'),
+      line('accounts_receivable', '应收账款', '1122'),
+      line('receivables_financing', '应收款项融资'),
+      line('prepayments', '预付款项', '1123'),
+      line('contract_assets', '合同资产'),
+      line('other_receivables', '其他应收款', '1131 1132 1221 1231'),
+      line('inventory', '存货', '1401 1402 1403 1404 1405 1406 1407 1408 1411 1421 1431 1441 1451 1461 1471 5001 5101 5201 5403'),
+      line('held_for_sale_assets', '持有待售资产'),
+      line('one_year_noncurrent_assets', '一年内到期的非流动资产'),
+      line('other_current_assets', '其他流动资产', '1003 1011 1021 1031 1111 1201 1211 1212 1301 1302 1303 1304 1311 1321 1901'),
+    ]),
+    total('total_noncurrent_assets', '非流动资产合计', [
+      '二、非流动资产：',
+      line('debt_investment', '债权投资', '1501 1502'),
+      line('other_debt_investment', '其他债权投资', '1503'),
+      line('long_term_receivable', '长期应收款', '1531 1532'),
+      line('long_term_equity_investment', '长期股权投资', '1511 1512'),
+      line('other_equity_investment', '其他权益工具投资'),
+      line('other_noncurrent_financial_assets', '其他非流动金融资产', '1541'),
+      line('investment_property', '投资性房地产', '1521'),
+      line('fixed_assets', '固定资产', '1601 1602 1603 1606'),
+      line('construction', '在建工程', '1604 1605'),
+      line('biological_assets', '生产性生物资产', '1621 1622'),
+      line('oil_gas_assets', '油气资产', '1631 1632'),
+      line('right_of_use_assets', '使用权资产'),
+      line('intangible_assets', '无形资产', '1701 1702 1703'),
+      line('development_expenditure', '开发支出', '5301'),
+      line('goodwill', '商誉', '1711'),
+      line('long_deferred_expenses', '长期待摊费用', '1801'),
+      line('deferred_tax_assets', '递延所得税资产', '1811'),
+      line('other_noncurrent_assets', '其他非流动资产', '1611 1623 1821'),
+    ]),
+  ]),
+}
+
+// biome-ignore format: one line of the form a line
+export const LIABILITIES_AND_EQUITY: FormSide = {
+  key: 'liabilities_equity',
+  title: '负债和所有者权益',
+  sign: -1n,
+  total: total('total_liabilities_equity', '负债和所有者权益（或股东权益）总计', [
+    total('total_liabilities', '负债合计', [
+      total('total_current_liabilities', '流动负债合计', [
+        '一、流动负债：',
+        line('short_term_loans', '短期借款', '2001'),
+        line('trading_liabilities', '交易性金融负债', '2101'),
+        line('derivative_liabilities', '衍生金融负债'),
+        line('notes_payable', '应付票据', '2201'),
+        line('accounts_payable', '应付账款', '2202'),
+        line('advance_receipts', '预收款项', '2203'),
+        line('contract_liabilities', '合同负债'),
+        line('employee_compensation', '应付职工薪酬', '2211'),
+        line('taxes_payable', '应交税费', '2221'),
+        line('other_payables', '其他应付款', '2231 2232 2241'),
+        line('held_for_sale_liabilities', '持有待售负债'),
+        line('one_year_noncurrent_liabilities', '一年内到期的非流动负债'),
+        line('other_current_liabilities', '其他流动负债', '2002 2003 2004 2011 2012 2021 2111 2251 2261 2311 2312 2313 2314'),
+      ]),
+      total('total_noncurrent_liabilities', '非流动负债合计', [
+        '二、非流动负债：',
+        line('long_term_loans', '长期借款', '2501'),
+        line('bonds_payable', '应付债券', '2502'),
+        line('preferred_share', '  其中：优先股'),
+        line('perpetual_bond', '  永续债'),
+        line('lease_liability', '租赁负债'),
+        line('long_term_payables', '长期应付款', '2701 2702'),
+        line('estimated_liabilities', '预计负债', '2801'),
+        line('deferred_income', '递延收益', '2401'),
+        line('deferred_tax_liabilities', '递延所得税负债', '2901'),
+        line('other_noncurrent_liabilities', '其他非流动负债', '2601 2602 2611 2621 2711'),
+      ]),
+    ]),
+    total('total_equity', '所有者权益（或股东权益）合计', [
+      '三、所有者权益（或股东权益）：',
+      line('paid_in_capital', '实收资本（或股本）', '4001'),
+      line('other_equity_instruments', '其他权益工具'),
+      line('other_equity_preferred', '  其中：优先股'),
+      line('other_equity_perpetual', '  永续债'),
+      line('capital_reserve', '资本公积', '4002'),
+      line('treasury_stock', '减：库存股', '4201', 'deduction'),
+      line('other_comprehensive_income', '其他综合收益'),
+      line('special_reserve', '专项储备'),
+      line('surplus_reserve', '盈余公积', '4101'),
+      line('general_risk_reserve', '一般风险准备', '4102', 'hidden'),
+      line('undistributed_profit', '未分配利润', '4103 4104'),
+    ]),
+  ]),
+}
