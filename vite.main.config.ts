@@ -16,6 +16,7 @@ export default defineConfig({
       input: {
         start: resolve(import.meta.dirname, 'main/start.ts'),
         zelkacc: resolve(import.meta.dirname, 'main/installedShellEntry.ts'),
+        shell: resolve(import.meta.dirname, 'main/installedInteractiveShellEntry.ts'),
       },
     },
   },

@@ -2,9 +2,8 @@ import { getRuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { flushPendingRestoreLog } from '../main/services/databaseStart/pendingRestoreLog.ts'
 import { runOnBooks } from './openBooks.ts'
 import { write } from './output.ts'
-import { runCli } from './runCli.ts'
-
-export const CLI_FLAG = '--cli'
+import { CLI_FLAG } from './parse.ts'
+import { planCli } from './planCli.ts'
 
 /** The command line that the desktop executable was started with, or null when it is to open its window. */
 export function getEmbeddedCliArgv(argv: readonly string[]): readonly string[] | null {
@@ -15,8 +14,7 @@ export function getEmbeddedCliArgv(argv: readonly string[]): readonly string[] |
 /** Runs a command line in the desktop's own process and answers its exit code. The books stay open. */
 export function runEmbeddedCli(argv: readonly string[]): Promise<number> {
   return runOnBooks({
-    argv,
-    run: () => runCli(getRuntimeContext(), argv),
+    ...planCli(getRuntimeContext(), argv),
     afterOpening: flushPendingRestoreLog,
   })
 }

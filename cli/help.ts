@@ -1,13 +1,10 @@
-import { resolve } from 'node:path'
 import { listCommandHelpEntries } from '../main/commands/catalog/catalog.ts'
 import { createSuccessResult } from '../main/commands/framework/result.ts'
 import type { CommandResult } from '../main/commands/framework/types.ts'
-import { writeUserFile } from '../main/files/userFile.ts'
-import { invalid } from '../main/runtime/commandError.ts'
 import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { listCommands } from './executor.ts'
-import { renderCommandOutput } from './output.ts'
-import { type CliOutputMode, findFlagValue } from './parse.ts'
+import { writeHelpFile } from './helpFile.ts'
+import type { CliOutputMode } from './parse.ts'
 import { listShellBuiltInCommands } from './shell/shellBuiltins.ts'
 
 export interface HelpRequest {
@@ -22,15 +19,9 @@ export async function answerHelp(
   { showAll, outputPath, outputMode }: HelpRequest,
 ): Promise<CommandResult> {
   const help = buildHelpResult(showAll)
-  return outputPath === undefined ? help : writeCommandResultToFile(runtime, outputPath, help, outputMode)
-}
-
-export function parseHelpOutputPath(argv: readonly string[]): string | undefined {
-  const index = argv.indexOf('--output')
-  if (index < 0) return undefined
-  const path = findFlagValue(argv, index)
-  if (!path) throw invalid('--output 需要指定文件路径')
-  return path
+  return outputPath === undefined
+    ? help
+    : createSuccessResult(await writeHelpFile(runtime, outputPath, help, outputMode))
 }
 
 function buildHelpResult(showAll: boolean): CommandResult {
@@ -48,16 +39,4 @@ function buildHelpResult(showAll: boolean): CommandResult {
       domains: [...new Set(allCommands.map(({ domain }) => domain))],
     }),
   })
-}
-
-async function writeCommandResultToFile(
-  runtime: RuntimeContext,
-  path: string,
-  result: CommandResult,
-  outputMode: CliOutputMode,
-): Promise<CommandResult> {
-  const filePath = resolve(path)
-  const text = `${renderCommandOutput(result, outputMode)}\n`
-  await writeUserFile(runtime, filePath, text)
-  return createSuccessResult({ filePath, bytes: Buffer.byteLength(text) })
 }

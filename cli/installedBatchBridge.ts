@@ -6,8 +6,8 @@ import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { startApplication } from '../platform/applicationProcess.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import { parseJson } from '../shared/parseJson.ts'
-import { CLI_FLAG } from './embedded.ts'
 import type { CliInvocation } from './executor.ts'
+import { CLI_FLAG } from './parse.ts'
 import { SESSION_TOKEN_VARIABLE } from './session/handedToken.ts'
 
 /**
@@ -26,7 +26,10 @@ export async function executeInstalledBatchCommand(
     env: token ? { ...env, [SESSION_TOKEN_VARIABLE]: token } : env,
     stdio: ['pipe', 'pipe', 'pipe'],
   })
-  const closed = once(child, 'close')
+  // However the shell ends, no command goes on behind it.
+  const stop = () => child.kill()
+  process.once('exit', stop)
+  const closed = once(child, 'close').finally(() => process.off('exit', stop))
   // A child that ends before it has read its payload has said why.
   child.stdin!.on('error', () => {}).end(input)
   const [[exitCode], output, errorOutput] = await Promise.all([

@@ -3,7 +3,6 @@ import { initializeDatabase } from '../main/services/databaseStart/init.ts'
 import { InitialPasswordRequiredError } from '../main/services/databaseStart/initialPassword.ts'
 import { getExitCodeForResult } from './exitCode.ts'
 import { printCommandResult } from './output.ts'
-import { isHelpRequest } from './runner.ts'
 
 /**
  * Opens the books. New ones need the administrator's first password: `askInitialPassword` gets it from the user, or
@@ -21,7 +20,7 @@ export async function openBooks(askInitialPassword: () => Promise<string | null>
 }
 
 export interface CommandLineRun {
-  argv: readonly string[]
+  needsBooks: boolean
   run(): Promise<number>
   afterOpening?(): void
 }
@@ -30,8 +29,8 @@ export interface CommandLineRun {
  * Runs a command line on open books and answers its exit code; help needs no books. Where they cannot be opened, no
  * command has run: the reason is told in the form of a command's failure.
  */
-export async function runOnBooks({ argv, run, afterOpening }: CommandLineRun): Promise<number> {
-  if (isHelpRequest(argv)) return run()
+export async function runOnBooks({ needsBooks, run, afterOpening }: CommandLineRun): Promise<number> {
+  if (!needsBooks) return run()
   try {
     await openBooks(askAtTerminal)
     afterOpening?.()

@@ -22,6 +22,9 @@ export interface ParsedCliArgs {
   payloadEncoding: PayloadEncoding
 }
 
+/** Behind this word the desktop executable's arguments are a command line. */
+export const CLI_FLAG = '--cli'
+
 const ENCODINGS: readonly PayloadEncoding[] = ['auto', 'utf8', 'gbk']
 
 /** Flags and words may be mixed. A flag's last occurrence counts. Words after domain and action are ignored. */
@@ -57,6 +60,11 @@ export function parseCliArgs(argv: readonly string[]): ParsedCliArgs {
     throw new Error('命令格式错误，至少需要 <domain> <action>')
   }
   return { ...options, domain, action }
+}
+
+/** Help is given whatever else was typed, and needs no books. */
+export function isHelpRequest(argv: readonly string[]): boolean {
+  return argv.length === 0 || argv.includes('--help')
 }
 
 /** The word after a flag, unless that is a flag itself. A value may begin with one dash: -5 is a number. */

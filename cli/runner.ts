@@ -5,7 +5,7 @@ import { normalizeCliCommandTokens } from './commandAliases.ts'
 import { executeCliCommand } from './executor.ts'
 import { getExitCodeForResult } from './exitCode.ts'
 import { printCommandResult, writeLine } from './output.ts'
-import { type CliOutputMode, parseCliArgs } from './parse.ts'
+import { type CliOutputMode, isHelpRequest, parseCliArgs } from './parse.ts'
 import { resolveCliPayloadWithWarnings } from './payload/payload.ts'
 import type { PayloadWarning } from './payload/payloadDecoding.ts'
 import { takeHandedToken } from './session/handedToken.ts'
@@ -20,11 +20,6 @@ export async function runCliBatch(runtime: RuntimeContext, argv: readonly string
   return getExitCodeForResult(result)
 }
 
-/** Help is given whatever else was typed, and needs no books. */
-export function isHelpRequest(argv: readonly string[]): boolean {
-  return argv.length === 0 || argv.includes('--help')
-}
-
 /** What is known of the printing so far: a failure is printed the way that was reached before it. */
 interface Printing {
   outputMode: CliOutputMode
@@ -36,7 +31,8 @@ async function showHelp(
   argv: readonly string[],
   printing: Printing,
 ): Promise<CommandResult> {
-  const { answerHelp, parseHelpOutputPath } = await import('./help.ts')
+  const { answerHelp } = await import('./help.ts')
+  const { parseHelpOutputPath } = await import('./helpFile.ts')
   const outputPath = parseHelpOutputPath(argv)
   if (argv.includes('--pretty')) printing.outputMode = 'pretty'
   return answerHelp(runtime, { showAll: argv.includes('--all'), outputPath, outputMode: printing.outputMode })

@@ -40,3 +40,8 @@ export function daysInMonth(year: number, month: number): number {
   // JavaScript takes the years 0 to 99 for those from 1900 on; the calendar repeats every 400 years.
   return new Date(Date.UTC(2000 + (year % 400), month, 0)).getUTCDate()
 }
+
+/** How a statement names its month: 2024.03. */
+export function formatPeriodLabel(period: string): string {
+  return period.replace('-', '.')
+}

@@ -1,4 +1,5 @@
 import { dirname, join, resolve } from 'node:path'
+import { createNodeRuntimeContext, type RuntimeContext } from './runtimeContext.ts'
 
 /** Only development runs the sources as they are. */
 export const isDevelopmentRun = !import.meta.env?.PROD
@@ -16,4 +17,9 @@ export function findExecutable(): string {
 /** The script that this file runs. */
 export function findDesktopEntry(executablePath: string): string {
   return resolve(dirname(executablePath), '../build/main/start.js')
+}
+
+/** The installed command line works on the desktop's books. */
+export function createInstalledRuntimeContext(): RuntimeContext {
+  return createNodeRuntimeContext({ isDevelopment: false, executablePath: findExecutable() })
 }

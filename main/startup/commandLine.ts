@@ -1,5 +1,6 @@
-import { CLI_FLAG, flushEmbeddedCliOutput, runEmbeddedCli } from '../../cli/embedded.ts'
+import { flushEmbeddedCliOutput, runEmbeddedCli } from '../../cli/embedded.ts'
 import { FAILURE } from '../../cli/exitCode.ts'
+import { CLI_FLAG } from '../../cli/parse.ts'
 import type { Platform } from '../../platform/platform.ts'
 import { closeDatabase } from '../database/connection.ts'
 import { consumeEmbeddedCliState } from '../runtime/embeddedCliState.ts'

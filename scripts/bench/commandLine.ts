@@ -6,6 +6,7 @@ import type { Measurement } from './all.ts'
 import { median } from './median.ts'
 
 const ROUNDS = 20
+const LINES = 10
 const isWindows = process.platform === 'win32'
 const launcher = resolve(import.meta.dirname, '../../bin', isWindows ? 'zelkacc.cmd' : 'zelkacc')
 
@@ -19,9 +20,9 @@ export async function run(): Promise<Measurement[]> {
     HOME: appData,
     ZELKACC_INITIAL_ADMIN_PASSWORD: 'bench',
   }
-  const start = (file: string, words: string[]) => {
+  const start = (file: string, words: string[], input = '') => {
     const startedAt = performance.now()
-    const { status, stderr } = spawnSync(file, words, { env, shell: isWindows && file === launcher })
+    const { status, stderr } = spawnSync(file, words, { env, input, shell: isWindows && file === launcher })
     if (status !== 0) throw new Error(`${file} ${words.join(' ')}: ${stderr}`)
     return performance.now() - startedAt
   }
@@ -33,12 +34,25 @@ export async function run(): Promise<Measurement[]> {
     }))
     const bareMs = median(rounds.map(({ bare }) => bare))
     const commandMs = median(rounds.map(({ command }) => command))
+    const typedMs =
+      median(
+        Array.from(
+          { length: 5 },
+          () => start(launcher, [], 'auth list-users\n'.repeat(LINES)) - start(launcher, []),
+        ),
+      ) / LINES
     return [
       {
         name: 'zelkacc auth list-users on empty books, beside a bare start of the runtime',
         ratio: commandMs / bareMs,
         limit: 4,
         detail: `${commandMs.toFixed(0)} ms beside ${bareMs.toFixed(0)} ms`,
+      },
+      {
+        name: 'the same command typed in the shell, beside zelkacc with words',
+        ratio: typedMs / commandMs,
+        limit: 1.3,
+        detail: `${typedMs.toFixed(0)} ms beside ${commandMs.toFixed(0)} ms`,
       },
     ]
   } finally {

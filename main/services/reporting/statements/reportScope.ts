@@ -1,5 +1,5 @@
 import type { ReportScope, ReportType } from '../../../../shared/contracts/statement.ts'
-import { getPeriodDateRange, PERIOD_FORMAT_MESSAGE } from '../../../../shared/periods.ts'
+import { formatPeriodLabel, getPeriodDateRange, PERIOD_FORMAT_MESSAGE } from '../../../../shared/periods.ts'
 
 /** The months of a request. A balance sheet takes the month, else the start or the end; the others ignore the month. */
 export function buildScope(
@@ -41,8 +41,4 @@ function describeRange(startPeriod: string, endPeriod: string): ScopeMonths {
   if (startPeriod > endPeriod) throw new Error('起始月份不能晚于结束月份')
   const periodLabel = `${formatPeriodLabel(startPeriod)}-${formatPeriodLabel(endPeriod)}`
   return { mode: 'range', startPeriod, endPeriod, periodLabel, startDate, endDate, asOfDate: null }
-}
-
-function formatPeriodLabel(period: string): string {
-  return period.replace('-', '.')
 }

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { ADMIN_PASSWORD } from '../support/desktop.ts'
+import { openInstalledCli } from '../support/installedCli.ts'
+
+test('a script piped into the installed shell', () => {
+  const cli = openInstalledCli()
+  cli.signIn()
+  cli.run('ledger create', { name: '甲公司', standardType: 'enterprise', startPeriod: '2024-02' })
+  const entries = [
+    { summary: '赊销', subjectCode: '1122', debitAmount: '12.50' },
+    { summary: '赊销', subjectCode: '6001', creditAmount: '12.50' },
+  ]
+  cli.run('voucher save', { ledgerId: 1, voucherDate: '2024-02-29', entries })
+
+  const script: [lines: string[], answer: string, status?: string][] = [
+    [['退出登录'], '', '账号：未登录 | 账套：未选择 | 会计期间：未选择'],
+    [['选择账套'], '"code": "UNAUTHORIZED"'],
+    [['登录', 'admin', ADMIN_PASSWORD], '用户名: 密码: {', '账号：admin | 账套：未选择'],
+    [['选择期间', '1', ''], '已选择当前期间：2024-02', '账号：admin | 账套：甲公司 | 会计期间：2024-02'],
+    [['凭证列表'], '"voucher_date": "2024-02-29"'],
+    [['科目余额表 --includeUnpostedVouchers true'], '"ending_debit_amount": 1250'],
+    [['乱写'], '命令格式错误，至少需要 <domain> <action>'],
+    [['mode json'], '输出模式已切换为 json'],
+    [['退出登录'], '"status": "success"', '账号：未登录 | 账套：未选择 | 会计期间：未选择'],
+  ]
+  const { status, stdout, stderr } = cli.start([], script.flatMap(([lines]) => lines).join('\n'))
+
+  expect([status, stderr]).toEqual([0, ''])
+  const [greeting, ...answers] = stdout.split('zelkacc>')
+  expect(greeting).toBe('账号：admin | 账套：未选择 | 会计期间：未选择\n')
+  for (const [at, [, answer, statusLine = '']] of script.entries()) {
+    expect(answers[at]).toContain(answer)
+    expect(answers[at]).toContain(statusLine)
+  }
+  expect(answers.slice(script.length)).toEqual([''])
+}, 120_000)
