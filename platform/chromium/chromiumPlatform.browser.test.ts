@@ -109,6 +109,10 @@ test('requests carry arguments and replies unchanged and fail with the exact mes
   expect(await ask('ledger.list(undefined, null, 1)')).toBe('undefined,null,1')
   const long = await Promise.all([ask('voucher.list({})'), ask('voucher.list({})')])
   expect(long.map((text) => text === longText)).toEqual([true, true])
+  const picture = `${'QUJD'.repeat(200_000)}${'𠮷.'.repeat(100_000)}`
+  platform.messages.handle('settings:wallpaper', () => [picture])
+  const mixed = await Promise.all([ask('voucher.list({})'), ask('settings.wallpaper()')])
+  expect([mixed[0] === longText, mixed[1] === picture]).toEqual([true, true])
   expect(await ask('ledger.create({})')).toBe('账套名称 不能为空')
   expect(await ask('ledger.delete({})')).toBe('此功能尚未提供，将在后续版本中推出')
 

@@ -1,4 +1,5 @@
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
+import { describeLedger } from '../state/ledgerChoice.ts'
 import { useLedgerStore } from '../state/ledgerStore.ts'
 import { hasPermissionAccess } from '../state/modules.ts'
 import { useUIStore } from '../state/uiStore.ts'
@@ -61,10 +62,7 @@ function LedgerSelect() {
   const ledgers = useLedgerStore((state) => state.ledgers)
   const currentLedger = useLedgerStore((state) => state.currentLedger)
   const setCurrentLedger = useLedgerStore((state) => state.setCurrentLedger)
-  const options = ledgers.map(({ id, name, standard_type }) => ({
-    value: id,
-    label: `${name}（${standard_type === 'npo' ? '民非' : '企业'}）`,
-  }))
+  const options = ledgers.map((ledger) => ({ value: ledger.id, label: describeLedger(ledger) }))
   return (
     <Select
       aria-label="选择账套"

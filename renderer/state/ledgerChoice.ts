@@ -20,3 +20,8 @@ export function preferredLedgerId(preference: string | undefined): number | null
   const id = Number(preference ?? '')
   return isPositiveInteger(id) ? id : null
 }
+
+/** How a ledger stands in a list to choose from: "示例公司（企业）". */
+export function describeLedger({ name, standard_type }: LedgerRow): string {
+  return `${name}（${standard_type === 'npo' ? '民非' : '企业'}）`
+}

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { classes } from './classes.ts'
 import defaultWallpaper from './wallpaper.svg'
 
@@ -15,11 +15,13 @@ export function Desk({
   className?: string
   children: ReactNode
 }) {
+  // A picture's address can be megabytes long, and the sign-in screen draws at every key.
+  const style = useMemo(
+    () => ({ backgroundImage: `url("${wallpaperUrl ?? DEFAULT_WALLPAPER}")` }),
+    [wallpaperUrl],
+  )
   return (
-    <div
-      className={classes('relative isolate h-full bg-cover bg-center', className)}
-      style={{ backgroundImage: `url("${wallpaperUrl ?? DEFAULT_WALLPAPER}")` }}
-    >
+    <div className={classes('relative isolate h-full bg-cover bg-center', className)} style={style}>
       {children}
     </div>
   )

@@ -1,6 +1,6 @@
 import type { Session } from '../browser/browserPipe.ts'
 import { decodeMessage, encodeMessage } from './messageText.ts'
-import { LONGEST_PLAIN_TEXT, PIECE_LENGTH, packText, unpackText } from './packedText.ts'
+import { isWorthPacking, LONGEST_PLAIN_TEXT, packText, splitText, unpackText } from './packedText.ts'
 import { BINDING, type MainMessage, type PageMessage, RECEIVER } from './pageScripts.ts'
 
 export interface Frame {
@@ -60,12 +60,13 @@ export function linkPage(session: Session, mainFrameId: string): PageLink {
       return
     }
     // All pieces of a text are on their way before another one's first.
-    packText(text).then((packed) => {
-      for (let start = 0; start < packed.length; start += PIECE_LENGTH) {
-        const end = start + PIECE_LENGTH
-        call(RECEIVE_PIECE, packed.slice(start, end), end >= packed.length)
-      }
-    })
+    const sayInPieces = (whole: string, isPacked: boolean) => {
+      const pieces = splitText(whole)
+      for (const [index, piece] of pieces.entries())
+        call(RECEIVE_PIECE, piece, index === pieces.length - 1, isPacked)
+    }
+    if (isWorthPacking(text)) packText(text).then((packed) => sayInPieces(packed, true))
+    else sayInPieces(text, false)
   }
 
   return {
@@ -98,13 +99,15 @@ function readMessage(text: string): PageMessage | undefined {
 }
 
 /** Runs in the page. */
-const RECEIVE_PIECE = `function (piece, isLast) {
+const RECEIVE_PIECE = `function (piece, isLast, isPacked) {
   const receive = globalThis.${RECEIVER}
   if (!receive) return
   receive.pieces = (receive.pieces ?? '') + piece
   if (!isLast) return
-  ;(${unpackText})(receive.pieces).then(receive)
+  const whole = receive.pieces
   receive.pieces = ''
+  if (isPacked) (${unpackText})(whole).then(receive)
+  else receive(whole)
 }`
 
 /** The page went away in the meantime. */

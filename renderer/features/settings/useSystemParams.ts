@@ -1,0 +1,52 @@
+import { useState } from 'react'
+import {
+  readSystemParams,
+  SYSTEM_PARAM_KEYS,
+  type SystemParamSnapshot,
+} from '../../../shared/systemParams.ts'
+import { bridge } from '../../state/bridge.ts'
+import { useUnsaved } from '../../state/editNotices.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
+import { succeeded, type Tell, tellOutcome, useOpeningRead } from './settingsActions.ts'
+
+const DEFAULTS = readSystemParams(() => undefined)
+const SAVE_TEXTS = { withoutDesktop: '浏览器预览模式不支持保存系统参数', failed: '保存系统参数失败' }
+
+/** The four parameters as the user has them on screen, beside what the books hold. */
+export function useSystemParams(tell: Tell) {
+  const [values, setValues] = useState(DEFAULTS)
+  const [saved, setSaved] = useState(DEFAULTS)
+  const action = useSingleAction<'save'>()
+  const isSaving = action.running !== null
+  const isDirty = SYSTEM_PARAM_KEYS.some((key) => values[key] !== saved[key])
+  useUnsaved('系统参数设置', isDirty, isSaving)
+
+  useOpeningRead(
+    () => bridge.api.settings.systemParams(),
+    (snapshot) => {
+      setValues(snapshot)
+      setSaved(snapshot)
+    },
+    { tell, failed: '加载系统参数失败' },
+  )
+
+  /** Each is stored by itself: one that fails leaves the others saved. */
+  async function saveAll(): Promise<string> {
+    const outcomes = await Promise.allSettled(
+      SYSTEM_PARAM_KEYS.map(async (key) => {
+        await succeeded(bridge.api.settings.setSystemParam(key, values[key]))
+        setSaved((earlier) => ({ ...earlier, [key]: values[key] }))
+      }),
+    )
+    const failure = outcomes.find((outcome) => outcome.status === 'rejected')
+    if (failure) throw failure.reason
+    return '系统参数已更新'
+  }
+
+  return {
+    values,
+    isSaving,
+    change: (changed: Partial<SystemParamSnapshot>) => setValues((earlier) => ({ ...earlier, ...changed })),
+    save: () => action.run('save', () => tellOutcome(tell, SAVE_TEXTS, saveAll)),
+  }
+}
