@@ -19,6 +19,8 @@ const settings = commandsOf(() => import('../main/commands/settings/settingsComm
 const diagnostics = commandsOf(() => import('../main/commands/settings/diagnosticsCommands.ts'))
 const wallpapers = commandsOf(() => import('../main/commands/settings/wallpaperCommands.ts'))
 const printing = notBuilt
+const reports = commandsOf(() => import('../main/commands/reporting/reportingCommands.ts'))
+const reportExports = commandsOf(() => import('../main/commands/reporting/reportExportCommands.ts'))
 const reporting = notBuilt
 const backups = notBuilt
 const archives = notBuilt
@@ -138,12 +140,12 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
     dispose: printing('disposePrintJobCommand'),
   },
   report: {
-    list: reporting('listReportsCommand'),
-    detail: reporting('getReportDetailCommand'),
-    generate: reporting('generateReportCommand'),
-    delete: reporting('deleteReportCommand'),
-    export: reporting('exportReportCommand'),
-    'export-batch': reporting('exportReportsBatchCommand'),
+    list: reports('listReportsCommand'),
+    detail: reports('getReportDetailCommand'),
+    generate: reports('generateReportCommand'),
+    delete: reports('deleteReportCommand'),
+    export: reportExports('exportReportCommand'),
+    'export-batch': reportExports('exportReportsBatchCommand'),
     'export-tax-template': reporting('exportTaxTemplateCommand'),
   },
   book: {

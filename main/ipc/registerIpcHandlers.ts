@@ -8,6 +8,7 @@ import { registerInitialBalanceHandlers } from './initialBalanceHandlers.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { registerLedgerHandlers } from './ledgerHandlers.ts'
 import { registerPeriodHandlers } from './periodHandlers.ts'
+import { registerReportingHandlers } from './reportHandlers.ts'
 import { registerSettingsHandlers } from './settingsHandlers.ts'
 import { registerSubjectHandlers } from './subjectHandlers.ts'
 import { registerVoucherHandlers } from './voucherHandlers.ts'
@@ -25,5 +26,6 @@ export function registerIpcHandlers(services: IpcServices): void {
   registerPeriodHandlers(services)
   registerPLCarryForwardHandlers(services)
   registerAuditLogHandlers(services)
+  registerReportingHandlers(services)
   registerDiagnosticsHandlers(services)
 }

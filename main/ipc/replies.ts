@@ -20,16 +20,18 @@ export function toLegacySuccess<Data, Promised = Data>(
   result: CommandResult<Data>,
   mapData?: (data: NonNullable<Data>) => Promised,
 ): LegacyIpcResult<Promised> {
-  if (!isCommandSuccess(result)) {
-    return {
-      success: false,
-      error: result.error?.message ?? '未知错误',
-      errorCode: result.error?.code ?? 'INTERNAL_ERROR',
-      errorDetails: result.error?.details ?? null,
-    }
-  }
+  if (!isCommandSuccess(result)) return toLegacyFailure(result, '未知错误')
   const fields: unknown = mapData ? mapData(result.data) : result.data
   return { success: true, ...(isRecord(fields) ? fields : {}) } as LegacyIpcResult<Promised>
+}
+
+export function toLegacyFailure({ error }: CommandResult, fallback: string): LegacyIpcResult<never> {
+  return {
+    success: false,
+    error: error?.message ?? fallback,
+    errorCode: error?.code ?? 'INTERNAL_ERROR',
+    errorDetails: error?.details ?? null,
+  }
 }
 
 /** For requests whose refusal carries its message alone. */

@@ -2,12 +2,9 @@ import { dirname } from 'node:path'
 import type { Windows } from '../../../platform/windows.ts'
 import { WindowsUnavailableError } from '../../../platform/windowsUnavailableError.ts'
 import { ensureDirectory } from '../../files/fileIntegrity.ts'
-import { assertOutsideUserData, writeUserFile } from '../../files/userFile.ts'
+import { assertOutsideUserData, type UserData, writeUserFile } from '../../files/userFile.ts'
 import { findPlatform } from '../../runtime/platformAccess.ts'
-import type { RuntimeContext } from '../../runtime/runtimeContext.ts'
 import { createPrintLocalResource, getPrintPagesRoot, type PrintLocalResource } from './printLocalResource.ts'
-
-type UserData = Pick<RuntimeContext, 'userDataPath'>
 
 const NO_PDF = '无法生成 PDF：Chromium'
 

@@ -39,18 +39,37 @@ export function getReportSnapshotDetail(
   snapshotId: number,
   ledgerId?: number,
 ): ReportSnapshotDetail {
-  const row = db
-    .prepare(`SELECT ${SUMMARY_COLUMNS}, s.content_json FROM ${SNAPSHOTS} WHERE s.id = ?`)
-    .get(snapshotId) as SnapshotRow | undefined
-  if (!row) throw new Error('报表快照不存在')
-  if (ledgerId !== undefined && ledgerId !== row.ledger_id) throw new Error('报表快照不属于当前账套')
-  return parseSnapshotRow(row)
+  const columns = `${SUMMARY_COLUMNS}, s.content_json`
+  return parseSnapshotRow(loadRow<SnapshotRow>(db, columns, snapshotId, ledgerId))
+}
+
+/** The same without the content, which may be damaged. */
+export function getReportSnapshotSummary(
+  db: DatabaseSync,
+  snapshotId: number,
+  ledgerId?: number,
+): ReportSnapshotSummary {
+  return loadRow(db, SUMMARY_COLUMNS, snapshotId, ledgerId)
 }
 
 /** False when the ledger has no such snapshot. */
 export function deleteReportSnapshot(db: DatabaseSync, snapshotId: number, ledgerId: number): boolean {
   const statement = db.prepare('DELETE FROM report_snapshots WHERE id = ? AND ledger_id = ?')
   return statement.run(snapshotId, ledgerId).changes > 0
+}
+
+function loadRow<Row extends ReportSnapshotSummary>(
+  db: DatabaseSync,
+  columns: string,
+  snapshotId: number,
+  ledgerId: number | undefined,
+): Row {
+  const row = db.prepare(`SELECT ${columns} FROM ${SNAPSHOTS} WHERE s.id = ?`).get(snapshotId) as
+    | Row
+    | undefined
+  if (!row) throw new Error('报表快照不存在')
+  if (ledgerId !== undefined && ledgerId !== row.ledger_id) throw new Error('报表快照不属于当前账套')
+  return row
 }
 
 /** Contents that earlier versions stored lack fields; the row knows most of them. */

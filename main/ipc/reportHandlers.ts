@@ -1,0 +1,141 @@
+import type { RequestEvent } from '../../platform/messages.ts'
+import { exportReportCommand, exportReportsBatchCommand } from '../commands/reporting/reportExportCommands.ts'
+import {
+  deleteReportCommand,
+  generateReportCommand,
+  getReportDetailCommand,
+  listReportsCommand,
+} from '../commands/reporting/reportingCommands.ts'
+import { NO_SNAPSHOT_CHOSEN } from '../commands/reporting/reportPayloads.ts'
+import {
+  buildReportExportDefaultPath,
+  getPreferredReportExportBatchDir,
+  getReportExportFilters,
+  toReportExportFormat,
+} from '../services/reporting/exports/reportExportPaths.ts'
+import type { IpcServices } from './ipcServices.ts'
+import { isCommandSuccess, toLegacyFailure, toLegacySuccess } from './replies.ts'
+import { fieldsOf, handleInvoke, handleRead, handleWrite, type ReplyTo } from './typedInvoke.ts'
+import { createCommandContextFromEvent } from './windowSessions.ts'
+
+type Fields = Record<string, unknown>
+
+const DETAIL_FAILED = '获取报表详情失败'
+
+export function registerReportingHandlers(services: IpcServices): void {
+  handleRead(services, 'report:list', listReportsCommand, {
+    fallback: '获取报表列表失败',
+    telemetry: facts(({ ledgerId, reportTypes, periods }) => ({
+      ledgerId,
+      reportTypeCount: lengthOf(reportTypes),
+      periodCount: lengthOf(periods),
+    })),
+  })
+  handleRead(services, 'report:detail', getReportDetailCommand, {
+    fallback: DETAIL_FAILED,
+    telemetry: facts(({ snapshotId, ledgerId = null }) => ({ snapshotId, ledgerId })),
+  })
+  handleInvoke(
+    services,
+    'report:export',
+    (event, request) => exportReport(services, event, fieldsOf(request)).catch(toFailure('导出报表失败')),
+    facts(({ ledgerId = null, snapshotId, format }) => ({ ledgerId, snapshotId, format })),
+  )
+  handleInvoke(
+    services,
+    'report:batchExport',
+    (event, request) =>
+      exportReports(services, event, fieldsOf(request)).catch(toFailure('批量导出报表失败')),
+    facts(({ ledgerId = null, snapshotIds, format }) => ({
+      ledgerId,
+      snapshotCount: lengthOf(snapshotIds),
+      format,
+    })),
+  )
+  handleWrite(services, 'report:delete', deleteReportCommand, {
+    reply: () => ({}),
+    telemetry: ['ledgerId', 'snapshotId'],
+  })
+  handleWrite(services, 'report:generate', generateReportCommand, {
+    reply: ({ snapshot }) => ({ snapshot }),
+    telemetry: facts(
+      ({ ledgerId, reportType, month = null, startPeriod = null, endPeriod = null, ...rest }) => ({
+        ledgerId,
+        reportType,
+        month,
+        startPeriod,
+        endPeriod,
+        includeUnpostedVouchers: rest.includeUnpostedVouchers === true,
+      }),
+    ),
+  })
+}
+
+// Nobody is asked for a place for what can't be exported. The command's context is made after the dialog: the session
+// may have ended while that was open.
+
+async function exportReport(
+  services: IpcServices,
+  event: RequestEvent,
+  request: Fields,
+): Promise<ReplyTo<'report:export'>> {
+  const detail = await getReportDetailCommand(createCommandContextFromEvent(services, event), request)
+  if (!isCommandSuccess(detail)) return toLegacyFailure(detail, DETAIL_FAILED)
+  const format = toReportExportFormat(request.format)
+  const filePath =
+    request.filePath ||
+    (await services.dialogs.saveFile(event.window, {
+      defaultPath: buildReportExportDefaultPath(getStartFolder(services), detail.data, format),
+      filters: getReportExportFilters(format),
+    }))
+  if (!filePath) return { success: false, cancelled: true }
+  const context = createCommandContextFromEvent(services, event)
+  return toLegacySuccess(await exportReportCommand(context, { ...request, filePath }))
+}
+
+async function exportReports(
+  services: IpcServices,
+  event: RequestEvent,
+  request: Fields,
+): Promise<ReplyTo<'report:batchExport'>> {
+  const { snapshotIds, ledgerId } = request
+  if (!Array.isArray(snapshotIds) || snapshotIds.length === 0) {
+    return { success: false, error: NO_SNAPSHOT_CHOSEN, errorCode: 'VALIDATION_ERROR', errorDetails: null }
+  }
+  const asker = createCommandContextFromEvent(services, event)
+  for (const snapshotId of snapshotIds) {
+    const detail = await getReportDetailCommand(asker, { snapshotId, ledgerId })
+    if (!isCommandSuccess(detail)) return toLegacyFailure(detail, DETAIL_FAILED)
+  }
+  const directoryPath =
+    request.directoryPath ||
+    (await services.dialogs.chooseFolder(event.window, {
+      defaultPath: getStartFolder(services),
+      canCreateFolder: true,
+    }))
+  if (!directoryPath) return { success: false, cancelled: true }
+  const context = createCommandContextFromEvent(services, event)
+  return toLegacySuccess(await exportReportsBatchCommand(context, { ...request, directoryPath }))
+}
+
+function getStartFolder({ getDatabase, runtime }: IpcServices): string {
+  return getPreferredReportExportBatchDir(getDatabase(), runtime.documentsPath)
+}
+
+function toFailure(fallback: string) {
+  return (thrown: unknown) => ({
+    success: false as const,
+    error: thrown instanceof Error ? thrown.message : fallback,
+    errorCode: 'INTERNAL_ERROR',
+    errorDetails: null,
+  })
+}
+
+/** What the runtime log is told of a request. */
+function facts(pick: (fields: Fields) => Fields): (request: unknown) => Fields {
+  return (request) => pick(fieldsOf(request))
+}
+
+function lengthOf(list: unknown): number {
+  return Array.isArray(list) ? list.length : 0
+}

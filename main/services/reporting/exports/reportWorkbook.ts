@@ -1,0 +1,139 @@
+import type { Borders, Fill, Style, Worksheet } from '@cj-tech-master/excelts'
+import type { ReportSnapshotDetail } from '../../../../shared/contracts/requests/report.ts'
+import type { TableCell } from '../../../../shared/contracts/table.ts'
+import {
+  buildTotalsBlock,
+  cellText,
+  hasTables,
+  listReportBlocks,
+  listSectionHeaders,
+  type ReportBlock,
+} from '../../../../shared/reportBody.ts'
+import {
+  holdsAmount,
+  type ReportRenderOptions,
+  resolveRowHighlightKindByLabel,
+} from '../../../../shared/reportTablePresentation.ts'
+import { type UserData, writeUserFile } from '../../../files/userFile.ts'
+import { describeReportHeading, REPORT_EXPORT_FALLBACK_NAME, toOneLine } from './reportHeading.ts'
+import { HIGHLIGHT_COLOURS, isLandscape } from './reportLook.ts'
+
+const FONT = '宋体'
+const HEADING_FONT = { name: FONT, size: 11, bold: true }
+const CENTRED = { horizontal: 'center', vertical: 'middle' } as const
+const THIN = { style: 'thin' } as const
+const BORDER: Partial<Borders> = { top: THIN, left: THIN, bottom: THIN, right: THIN }
+const SECTION_COLOUR = 'f3f4f6'
+const HEAD_ROWS = 4
+const A4 = 9
+
+/** Writes a stored statement as a workbook of one sheet, with its amounts as numbers of yuan. */
+export async function writeReportSnapshotExcel(
+  runtime: UserData,
+  filePath: string,
+  detail: ReportSnapshotDetail,
+  renderOptions?: ReportRenderOptions,
+): Promise<string> {
+  const heading = describeReportHeading(detail)
+  const blocks = listReportBlocks(detail, renderOptions)
+  const headers = hasTables(detail.content)
+    ? blocks[0]!.headers.map(nameColumn)
+    : listSectionHeaders(detail.content)
+
+  const { Workbook } = await import('@cj-tech-master/excelts')
+  const workbook = new Workbook()
+  const sheet = workbook.addWorksheet(sanitizeWorksheetName(heading.title), {
+    views: [{ state: 'frozen', ySplit: HEAD_ROWS }],
+    pageSetup: {
+      paperSize: A4,
+      orientation: isLandscape(detail.report_type) ? 'landscape' : 'portrait',
+      fitToPage: true,
+      fitToHeight: 0,
+    },
+  })
+  sheet.columns = headers.map((_, index) => ({ width: index === 0 ? 42 : 18 }))
+  addHead(sheet, heading, headers)
+  addBlocks(sheet, blocks, headers.length)
+  if (!hasTables(detail.content)) addTotals(sheet, buildTotalsBlock(detail.content), headers.length)
+  await writeUserFile(runtime, filePath, await workbook.xlsx.writeBuffer())
+  return filePath
+}
+
+/** A spreadsheet refuses some signs in a sheet's name, an apostrophe at its ends, and more than 31 characters. */
+export function sanitizeWorksheetName(value: string, fallback = REPORT_EXPORT_FALLBACK_NAME): string {
+  const name = toOneLine(value.replace(/[[\]:*?/\\]/g, ' ')).replace(/^[' ]+/, '')
+  return name.slice(0, 31).replace(/[' ]+$/, '') || fallback
+}
+
+function nameColumn(label: string, index: number): string {
+  return toOneLine(label) || (index === 0 ? '项目' : `列${index + 1}`)
+}
+
+function addHead(
+  sheet: Worksheet,
+  heading: ReturnType<typeof describeReportHeading>,
+  headers: string[],
+): void {
+  const width = headers.length
+  addWideLine(sheet, heading.title, width, { font: { name: FONT, size: 16, bold: true }, alignment: CENTRED })
+  sheet.addRow([heading.ledger]).getCell(Math.max(width, 2)).value = heading.unit
+  addWideLine(sheet, heading.period, width, { alignment: CENTRED })
+
+  const row = sheet.addRow(headers)
+  row.height = headers.some((header) => header.includes('\n')) ? 40 : 24
+  row.eachCell((cell) => {
+    cell.style = { font: HEADING_FONT, alignment: { ...CENTRED, wrapText: true }, border: BORDER }
+  })
+}
+
+function addBlocks(sheet: Worksheet, blocks: ReportBlock[], width: number): void {
+  let lastTitle = ''
+  for (const { title = '', rows } of blocks.filter((block) => block.rows.length > 0)) {
+    if (title !== lastTitle) {
+      addWideLine(sheet, title, width, { font: HEADING_FONT, border: BORDER, fill: fillWith(SECTION_COLOUR) })
+    }
+    lastTitle = title
+    for (const cells of rows) addLine(sheet, cells, width)
+  }
+}
+
+function addTotals(sheet: Worksheet, { title, rows }: Required<ReportBlock>, width: number): void {
+  sheet.addRow([])
+  addWideLine(sheet, title, width, { font: HEADING_FONT })
+  const gap = Array.from({ length: width - 2 }, () => ({ value: null }))
+  for (const cells of rows) addLine(sheet, cells.toSpliced(1, 0, ...gap), width)
+}
+
+function addWideLine(sheet: Worksheet, text: string, width: number, style: Partial<Style>): void {
+  const row = sheet.addRow([toSheetValue({ value: text })])
+  row.getCell(1).style = style
+  // The other cells take the style of the first, and with it its border.
+  if (width > 1) sheet.mergeCells(row.number, 1, row.number, width)
+}
+
+function addLine(sheet: Worksheet, cells: TableCell[], width: number): void {
+  const highlight = resolveRowHighlightKindByLabel(cellText(cells[0]))
+  const row = sheet.addRow([])
+  for (let index = 0; index < Math.max(width, cells.length); index++) {
+    const source = cells[index] ?? { value: null }
+    const cell = row.getCell(index + 1)
+    cell.value = toSheetValue(source)
+    cell.style = {
+      font: { name: FONT, size: 10 },
+      alignment: { horizontal: index === 0 ? 'left' : 'right', vertical: 'middle' },
+      border: BORDER,
+      ...(highlight && { fill: fillWith(HIGHLIGHT_COLOURS[highlight]) }),
+      ...(holdsAmount(source) && { numFmt: '#,##0.00' }),
+    }
+  }
+}
+
+/** A content from a backup may hold anything, and a record would be taken for a formula or a link. */
+function toSheetValue(cell: TableCell): string | number {
+  if (holdsAmount(cell)) return cell.value / 100
+  return typeof cell.value === 'number' ? cell.value : cellText(cell)
+}
+
+function fillWith(colour: string): Fill {
+  return { type: 'pattern', pattern: 'solid', fgColor: { argb: `FF${colour.toUpperCase()}` } }
+}
