@@ -19,8 +19,8 @@ import {
 export interface Column<RowData> {
   key: string
   title: ReactNode
-  /** In pixels. Columns without a width share what is left. */
-  width?: number
+  /** In pixels, or as a share of what the pixels leave. Columns without a width share what is left. */
+  width?: number | `${number}%`
   align?: Align
   render: (row: RowData, index: number) => ReactNode
   /** The whole text, shown as a tooltip, where a cell may be too narrow for it. */
@@ -164,7 +164,10 @@ export function DataTable<RowData, Key extends string | number>({
         }}
         className={classes(TABLE_CLASSES, 'table-fixed', dimmed && 'opacity-60')}
         style={{
-          minWidth: columns.reduce((sum, column) => sum + (column.width ?? NARROWEST_FREE_COLUMN), 0),
+          minWidth: columns.reduce(
+            (sum, { width }) => sum + (typeof width === 'number' ? width : NARROWEST_FREE_COLUMN),
+            0,
+          ),
         }}
       >
         <colgroup>

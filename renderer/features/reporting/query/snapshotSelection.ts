@@ -1,0 +1,57 @@
+import type {
+  ReportSnapshotDetail,
+  ReportSnapshotSummary,
+} from '../../../../shared/contracts/requests/report.ts'
+import type { ReportType } from '../../../../shared/contracts/statement.ts'
+
+type Listed = Pick<ReportSnapshotSummary, 'id' | 'report_type'>
+
+export interface SnapshotSelection {
+  /** The row that was clicked last. */
+  focusedId: number | null
+  /** In the order in which they were ticked. */
+  tickedIds: number[]
+  /** It stays when its dialog closes. */
+  detail: ReportSnapshotDetail | null
+  isDetailOpen: boolean
+}
+
+const NO_DETAIL = { detail: null, isDetailOpen: false }
+
+export const NO_SELECTION: SnapshotSelection = { focusedId: null, tickedIds: [], ...NO_DETAIL }
+
+/** What the buttons act on: the ticked rows, else the focused one. */
+export function listTargetIds({ focusedId, tickedIds }: SnapshotSelection): number[] {
+  if (tickedIds.length > 0) return tickedIds
+  return focusedId === null ? [] : [focusedId]
+}
+
+/** The type of the loaded statement, else the one that all targets have. */
+export function findActionReportType(
+  selection: SnapshotSelection,
+  rows: readonly Listed[],
+): ReportType | null {
+  if (selection.detail) return selection.detail.report_type
+  const targetIds = new Set(listTargetIds(selection))
+  const [type = null, other] = new Set(
+    rows.filter(({ id }) => targetIds.has(id)).map((row) => row.report_type),
+  )
+  return other ? null : type
+}
+
+/** Nothing is done to a row that can't be seen. Answers the same selection when all of it can. */
+export function keepVisible(selection: SnapshotSelection, visibleRows: readonly Listed[]): SnapshotSelection {
+  const visibleIds = new Set(visibleRows.map(({ id }) => id))
+  const tickedIds = selection.tickedIds.filter((id) => visibleIds.has(id))
+  if (selection.focusedId !== null && !visibleIds.has(selection.focusedId))
+    return { ...NO_SELECTION, tickedIds }
+  return tickedIds.length === selection.tickedIds.length ? selection : { ...selection, tickedIds }
+}
+
+export function dropDetail(selection: SnapshotSelection): SnapshotSelection {
+  return { ...selection, ...NO_DETAIL }
+}
+
+export function toggleValue<Value>(values: readonly Value[], value: Value): Value[] {
+  return values.includes(value) ? values.filter((other) => other !== value) : [...values, value]
+}

@@ -1,0 +1,34 @@
+import { useMemo, useState } from 'react'
+import type { ReportSnapshotSummary } from '../../../../shared/contracts/requests/report.ts'
+import { toRenderOptions } from '../reportOutputs.ts'
+import { createFilters, filterReportSnapshots } from './snapshotFilters.ts'
+import { findActionReportType, keepVisible, listTargetIds, NO_SELECTION } from './snapshotSelection.ts'
+
+export type SnapshotList = ReturnType<typeof useSnapshotList>
+
+/** The stored statements of a ledger, with what the user has filtered and chosen of them. */
+export function useSnapshotList(today: Date) {
+  const [rows, setRows] = useState<ReportSnapshotSummary[]>([])
+  const [filters, setFilters] = useState(() => createFilters(today))
+  const [chosen, setSelection] = useState(NO_SELECTION)
+  const [showsPriorYear, setShowsPriorYear] = useState(false)
+
+  const visibleRows = useMemo(() => filterReportSnapshots(rows, filters), [rows, filters])
+  const selection = keepVisible(chosen, visibleRows)
+  // For good: a row that comes back into sight is not chosen again.
+  if (selection !== chosen) setSelection(selection)
+
+  return {
+    rows,
+    setRows,
+    filters,
+    setFilters,
+    visibleRows,
+    selection,
+    setSelection,
+    showsPriorYear,
+    setShowsPriorYear,
+    targetIds: listTargetIds(selection),
+    renderOptions: toRenderOptions(findActionReportType(selection, rows), showsPriorYear),
+  }
+}
