@@ -18,9 +18,9 @@ const periods = commandsOf(() => import('../main/commands/closing/periodCommands
 const settings = commandsOf(() => import('../main/commands/settings/settingsCommands.ts'))
 const diagnostics = commandsOf(() => import('../main/commands/settings/diagnosticsCommands.ts'))
 const wallpapers = commandsOf(() => import('../main/commands/settings/wallpaperCommands.ts'))
-const printing = notBuilt
 const reports = commandsOf(() => import('../main/commands/reporting/reportingCommands.ts'))
 const reportExports = commandsOf(() => import('../main/commands/reporting/reportExportCommands.ts'))
+const printing = commandsOf(() => import('../main/commands/printing/printCommands.ts'))
 const reporting = notBuilt
 const backups = notBuilt
 const archives = notBuilt

@@ -8,6 +8,7 @@ import { registerInitialBalanceHandlers } from './initialBalanceHandlers.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { registerLedgerHandlers } from './ledgerHandlers.ts'
 import { registerPeriodHandlers } from './periodHandlers.ts'
+import { registerPrintHandlers } from './printHandlers.ts'
 import { registerReportingHandlers } from './reportHandlers.ts'
 import { registerSettingsHandlers } from './settingsHandlers.ts'
 import { registerSubjectHandlers } from './subjectHandlers.ts'
@@ -27,5 +28,6 @@ export function registerIpcHandlers(services: IpcServices): void {
   registerPLCarryForwardHandlers(services)
   registerAuditLogHandlers(services)
   registerReportingHandlers(services)
+  registerPrintHandlers(services)
   registerDiagnosticsHandlers(services)
 }

@@ -19,6 +19,11 @@ export function createPlatform(options: Pick<ChromiumPlatformOptions, 'headless'
     uiFolder: join(findInstallFolder(), 'build', 'ui'),
     bridges: { main: mainBridgeScript, printPreview: printPreviewBridgeScript },
     offeredRequests: { printPreview: PRINT_PREVIEW_REQUESTS },
+    // Only a command line leaves them unanswered.
+    unansweredTexts: {
+      printPreview:
+        '命令行打开的预览仅供查看；请用 print update-settings、print print 或 print export-pdf 命令操作。',
+    },
     appData: appDataPath,
     documents: documentsPath,
     executable: findExecutable(),

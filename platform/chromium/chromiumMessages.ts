@@ -8,6 +8,8 @@ export interface SaidByPage {
   answer(message: MainMessage): void
   /** Whether the page's window has this request or message at all. */
   isOffered(name: string): boolean
+  /** What the page is told of a request that nobody answers. */
+  unansweredText?: string
 }
 
 export interface ChromiumMessages extends Messages {
@@ -20,14 +22,14 @@ export function createChromiumMessages(): ChromiumMessages {
   const listeners = new Map<string, Listeners<[RequestEvent, ...unknown[]]>>()
 
   async function runHandler(
-    { event, isOffered }: SaidByPage,
+    { event, isOffered, unansweredText = '此功能尚未提供，将在后续版本中推出' }: SaidByPage,
     id: number,
     name: string,
     args: unknown[],
   ): Promise<MainMessage> {
     try {
       const handler = handlers.get(name)
-      if (!handler || !isOffered(name)) throw new Error('此功能尚未提供，将在后续版本中推出')
+      if (!handler || !isOffered(name)) throw new Error(unansweredText)
       return ['reply', id, await handler(event, ...args)]
     } catch (error) {
       return ['refusal', id, error instanceof Error ? error.message : String(error)]

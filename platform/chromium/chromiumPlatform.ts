@@ -1,4 +1,5 @@
 import type { Platform } from '../platform.ts'
+import type { BridgeKind } from '../windows.ts'
 import { type BrowserExit, type RunningBrowser, startBrowser } from './browser/browserProcess.ts'
 import { createBrowsers } from './browser/browsers.ts'
 import { sweepProfileFolders } from './browser/profileFolder.ts'
@@ -22,6 +23,8 @@ export interface ChromiumPlatformOptions extends ApplicationOptions, PageEquipme
   applicationId?: string
   /** The folder of the built pages. */
   uiFolder: string
+  /** What the pages of a kind of window are told of a request that nobody answers. */
+  unansweredTexts?: Partial<Record<BridgeKind, string>>
   /** Shows nothing on the screen, for tests. */
   headless?: boolean
 }
@@ -61,7 +64,11 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     askToStopPage,
     receive(said, { bridge }) {
       const offered = options.offeredRequests?.[bridge]
-      messages.receive({ ...said, isOffered: (name) => offered?.includes(name) ?? true })
+      messages.receive({
+        ...said,
+        isOffered: (name) => offered?.includes(name) ?? true,
+        unansweredText: options.unansweredTexts?.[bridge],
+      })
     },
     print: (window, printOptions) => printWindow(engine, window, printOptions),
     renderPdf,

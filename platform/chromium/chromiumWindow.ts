@@ -67,6 +67,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
   let isClosed = false
   let isCrashed = false
   let isReady = false
+  let printingCount = 0
   let isVisible = options.show && !staysOffScreen(options)
   let live: LivePage | undefined
   let document: PageDocument | undefined
@@ -110,7 +111,12 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     if (isClosed) closeTarget()
     else if (!staysOffScreen(options)) {
       const { root } = browser
-      watchForHang(session, { root, isOver: () => isClosed, askToStop: host.askToStopPage }).catch(() => {
+      watchForHang(session, {
+        root,
+        isOver: () => isClosed,
+        isPrinting: () => printingCount > 0,
+        askToStop: host.askToStopPage,
+      }).catch(() => {
         // The browser has closed.
       })
     }
@@ -168,6 +174,11 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     const { session } = await opening
     if (isCrashed) throw new Error('The page has crashed')
     return session
+  }
+
+  function whilePrinting<Value>(work: Promise<Value>): Promise<Value> {
+    printingCount++
+    return work.finally(() => printingCount--)
   }
 
   async function loadDocument(): Promise<void> {
@@ -240,8 +251,8 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     onceReadyToShow: (listener) => void ready.add(listener),
     onCloseAttempt: (listener) => void closing.add(listener),
     onceClosed: (listener) => void closedForGood.add(listener),
-    print: (printOptions) => host.print(window, printOptions),
-    toPdf: async (pdfOptions) => host.renderPdf(await reachPage(), pdfOptions),
+    print: (printOptions) => whilePrinting(host.print(window, printOptions)),
+    toPdf: async (pdfOptions) => whilePrinting(host.renderPdf(await reachPage(), pdfOptions)),
     whenOpen: () => opening,
     isIn: (browser) => live?.browser === browser,
     cover() {

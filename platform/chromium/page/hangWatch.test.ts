@@ -5,8 +5,9 @@ import { watchForHang } from './hangWatch.ts'
 test.each([
   { page: 'answers', answers: true, load: 1, asked: false },
   { page: 'stands still before a print dialog', answers: false, load: 0, asked: false },
+  { page: 'is being printed', answers: false, load: 1, isPrinting: true, asked: false },
   { page: 'never comes to an end', answers: false, load: 1, asked: true },
-])('a page that $page: the user is asked: $asked', async ({ answers, load, asked }) => {
+])('a page that $page: the user is asked: $asked', async ({ answers, load, isPrinting = false, asked }) => {
   vi.useFakeTimers()
   const startedAt = Date.now()
   const unanswered = Promise.withResolvers<void>()
@@ -22,7 +23,12 @@ test.each([
   } as unknown as Session
   const askToStop = vi.fn(async () => true)
   let isOver = false
-  const watch = watchForHang(session, { root: session, isOver: () => isOver, askToStop })
+  const watch = watchForHang(session, {
+    root: session,
+    isOver: () => isOver,
+    isPrinting: () => isPrinting,
+    askToStop,
+  })
   await vi.advanceTimersByTimeAsync(60_000)
   expect(askToStop).toHaveBeenCalledTimes(asked ? 1 : 0)
   expect(sent.includes('Runtime.terminateExecution')).toBe(asked)

@@ -4,6 +4,8 @@ interface HangWatch {
   /** The page's browser as a whole. */
   root: Session
   isOver(): boolean
+  /** The page is being printed or rendered: a long document keeps it busy for minutes. */
+  isPrinting(): boolean
   /** Asks whether the page's script is to be stopped. */
   askToStop(): Promise<boolean>
 }
@@ -16,7 +18,10 @@ const WORK_MS = 4000
  * A page whose script never ends can't even be closed: the browser waits for its answer. Stopping the script brings the
  * page back, with what was typed into it.
  */
-export async function watchForHang(session: Session, { root, isOver, askToStop }: HangWatch): Promise<void> {
+export async function watchForHang(
+  session: Session,
+  { root, isOver, isPrinting, askToStop }: HangWatch,
+): Promise<void> {
   while (!isOver()) {
     await within(LOOK_EVERY_MS)
     const answer = session.send('Runtime.evaluate', { expression: '0' }).then(
@@ -28,7 +33,7 @@ export async function watchForHang(session: Session, { root, isOver, askToStop }
       const before = await readWorkSeconds(root)
       const answers = await Promise.race([answer, within(WORK_MS)])
       const isAtWork = (await readWorkSeconds(root)) - before > WORK_MS / 2000
-      if (answers || !isAtWork || !(await askToStop())) continue
+      if (answers || !isAtWork || isPrinting() || !(await askToStop())) continue
       if (!(await Promise.race([answer, within(0)]))) await session.send('Runtime.terminateExecution')
     }
   }

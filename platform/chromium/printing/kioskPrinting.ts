@@ -47,7 +47,10 @@ function buildPrintSettings({ deviceName, landscape, printBackground }: PrintOpt
 
 /** Runs in the page. The copy looks the same and runs nothing. */
 function copyPage(rules: string): string {
+  // The page may ready itself for the paper, which its copy can't.
+  dispatchEvent(new Event('beforeprint'))
   const copy = document.documentElement.cloneNode(true) as HTMLElement
+  dispatchEvent(new Event('afterprint'))
   for (const script of copy.querySelectorAll('script, meta[http-equiv]')) script.remove()
   const sheets = document.adoptedStyleSheets.flatMap((sheet) =>
     [...sheet.cssRules].map((rule) => rule.cssText),

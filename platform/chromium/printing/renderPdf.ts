@@ -13,6 +13,8 @@ export async function renderPdf(session: Session, options: PdfOptions): Promise<
       ...A4_INCHES,
       printBackground,
       preferCSSPageSize: true,
+      // The tags of a long table double the time, and make the file eight times as large.
+      generateTaggedPDF: false,
       transferMode: 'ReturnAsStream',
     })
     return readStream(session, stream!)

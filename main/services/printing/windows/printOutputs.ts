@@ -1,0 +1,73 @@
+import { join } from 'node:path'
+import type { DatabaseSync } from 'node:sqlite'
+import { WindowsUnavailableError } from '../../../../platform/windowsUnavailableError.ts'
+import type { PrintCommandPayload } from '../../../../shared/contracts/requests/print.ts'
+import { sanitizePathSegment } from '../../../files/fileIntegrity.ts'
+import { assertOutsideUserData, writeUserFile } from '../../../files/userFile.ts'
+import { CommandError } from '../../../runtime/commandError.ts'
+import { explainError } from '../../../runtime/explainError.ts'
+import type { RuntimeContext } from '../../../runtime/runtimeContext.ts'
+import { getPathPreferenceWithFallback } from '../../settings/pathPreference.ts'
+import { type PrintJob, requirePreviewModel } from '../jobs/printJob.ts'
+import { buildPagedPrintPreviewHtml } from '../preview/previewPage.ts'
+import { type HeldJob, withPrintWindow } from './printWindows.ts'
+
+export const PRINT_EXPORT_PDF_LAST_DIR_KEY = 'print_export_pdf_last_dir'
+export const PRINT_EXPORT_HTML_LAST_DIR_KEY = 'print_export_html_last_dir'
+
+const FOLDER_KEYS = {
+  pdf: [PRINT_EXPORT_PDF_LAST_DIR_KEY],
+  html: [PRINT_EXPORT_HTML_LAST_DIR_KEY, PRINT_EXPORT_PDF_LAST_DIR_KEY],
+}
+/** The sheets carry their own. */
+const NO_MARGINS = { top: 0, bottom: 0, left: 0, right: 0 }
+
+export type PrintResult = { success: true } | { success: false; error: string }
+
+/** A printer that refuses, and a user who cancels, are answers. */
+export function printJobToSystem(
+  held: HeldJob,
+  { silent = false, deviceName }: Pick<PrintCommandPayload, 'silent' | 'deviceName'>,
+): Promise<PrintResult> {
+  return withPrintWindow(held, { shown: !silent }, async (window) => {
+    const landscape = held.job.orientation === 'landscape'
+    const answer = await window.print({ silent, deviceName, landscape, printBackground: true })
+    return answer.success ? { success: true } : { success: false, error: answer.reason }
+  })
+}
+
+export async function exportPrintJobPdfToPath(held: HeldJob, outputPath: string): Promise<void> {
+  // Before a rendering that may take minutes.
+  assertOutsideUserData(held.runtime, outputPath)
+  const pdf = await withPrintWindow(held, { shown: false }, (window) =>
+    window.toPdf({
+      landscape: held.job.orientation === 'landscape',
+      marginsMm: NO_MARGINS,
+      printBackground: true,
+    }),
+  ).catch((cause) => {
+    held.assertAccess()
+    if (cause instanceof CommandError || cause instanceof WindowsUnavailableError) throw cause
+    throw new Error(`无法生成 PDF：${explainError(cause)}`, { cause })
+  })
+  held.assertAccess()
+  await writeUserFile(held.runtime, outputPath, pdf)
+}
+
+export function exportPrintJobHtmlToPath({ runtime, job }: HeldJob, outputPath: string): Promise<void> {
+  const html = buildPagedPrintPreviewHtml(job.id, requirePreviewModel(job), { staticExport: true })
+  return writeUserFile(runtime, outputPath, html)
+}
+
+/** The job's title in the folder of the last export. */
+export function suggestExportPath(
+  db: DatabaseSync,
+  { documentsPath }: Pick<RuntimeContext, 'documentsPath'>,
+  { title }: PrintJob,
+  format: keyof typeof FOLDER_KEYS,
+): string {
+  const folder =
+    getPathPreferenceWithFallback(db, FOLDER_KEYS[format]) ??
+    join(documentsPath, 'Zelk Accounting', '打印导出')
+  return join(folder, `${sanitizePathSegment(title, '打印预览')}.${format}`)
+}
