@@ -9,6 +9,7 @@ const ledgers = commandsOf(() => import('../main/commands/ledgers/ledgerCommands
 const accounts = commandsOf(() => import('../main/commands/accounts/accountCommands.ts'))
 const cashFlow = commandsOf(() => import('../main/commands/accounts/cashFlowCommands.ts'))
 const books = commandsOf(() => import('../main/commands/books/bookCommands.ts'))
+const bookExport = commandsOf(() => import('../main/commands/books/bookExportCommands.ts'))
 const vouchers = commandsOf(() => import('../main/commands/vouchers/voucherCommands.ts'))
 const voucherLists = commandsOf(() => import('../main/commands/vouchers/voucherListCommands.ts'))
 const voucherBatches = commandsOf(() => import('../main/commands/vouchers/voucherBatchCommands.ts'))
@@ -154,7 +155,7 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
     journal: books('getJournalCommand'),
     'aux-balances': books('getAuxiliaryBalancesCommand'),
     'aux-detail': books('getAuxiliaryDetailCommand'),
-    export: reporting('exportBookQueryCommand'),
+    export: bookExport('exportBookQueryCommand'),
   },
   backup: {
     create: backups('createBackupCommand'),

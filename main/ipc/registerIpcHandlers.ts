@@ -1,6 +1,7 @@
 import { registerAuditLogHandlers } from './auditLogHandlers.ts'
 import { registerAuthHandlers } from './authHandlers.ts'
 import { registerAuxiliaryHandlers } from './auxiliaryHandlers.ts'
+import { registerBookQueryHandlers } from './bookHandlers.ts'
 import { registerPLCarryForwardHandlers } from './carryForwardHandlers.ts'
 import { registerCashFlowHandlers } from './cashFlowHandlers.ts'
 import { registerDiagnosticsHandlers } from './diagnosticsHandlers.ts'
@@ -29,5 +30,6 @@ export function registerIpcHandlers(services: IpcServices): void {
   registerAuditLogHandlers(services)
   registerReportingHandlers(services)
   registerPrintHandlers(services)
+  registerBookQueryHandlers(services)
   registerDiagnosticsHandlers(services)
 }

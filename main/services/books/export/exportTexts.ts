@@ -1,0 +1,58 @@
+import { sanitizePathSegment } from '../../../files/fileIntegrity.ts'
+import type { ExportCell, ExportColumn, ExportHeading } from './exportTable.ts'
+
+// What a spreadsheet and a PDF show alike.
+
+export const UNTITLED = '账簿导出'
+
+const AMOUNT_FORMAT = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
+
+export function normalizeText(text = ''): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
+
+export function getDisplayTitle({ title }: ExportHeading): string {
+  return normalizeText(title) || UNTITLED
+}
+
+export function getColumnLabel({ label }: ExportColumn, index: number): string {
+  return normalizeText(label) || `列${index + 1}`
+}
+
+export function formatCellValue({ value, isAmount }: ExportCell): string {
+  if (typeof value === 'string') return value
+  // One side of every entry is zero.
+  if (isAmount) return value === 0 ? '0.00' : AMOUNT_FORMAT.format(value)
+  return String(value)
+}
+
+export function getColumnAlignment(column: ExportColumn | undefined, cell: ExportCell) {
+  return column?.align ?? (cell.isAmount ? 'right' : 'left')
+}
+
+/** A Chinese character takes the room of two letters. */
+export function measureDisplayWidth(text: string): number {
+  let width = 0
+  for (const character of text) width += character.charCodeAt(0) > 255 ? 2 : 1
+  return width
+}
+
+export function buildDefaultBookExportFileName(heading: ExportHeading): string {
+  const title = getDisplayTitle(heading)
+  const labels = [heading.subjectLabel, heading.periodLabel].map(normalizeText).filter(Boolean)
+  const subtitle = normalizeText(heading.subtitle) || labels.join('-') || title
+  const name = sanitizePathSegment(subtitle === title ? title : `${title}-${subtitle}`, UNTITLED)
+  return `${cutText(name, 120)}.${heading.format}`
+}
+
+export function sanitizeWorksheetName(title: string): string {
+  const cleaned = normalizeText(title.replace(/[[\]:*?/\\]/g, ' ')).replace(/^'+|'+$/g, '')
+  const name = cutText(cleaned, 31).trim()
+  // Excel calls a workbook with such a sheet damaged.
+  return !name || /^history$|^'|'$/i.test(name) ? UNTITLED : name
+}
+
+/** Never through the middle of a character. */
+function cutText(text: string, length: number): string {
+  return text.slice(0, length).replace(/[\ud800-\udbff]$/, '')
+}

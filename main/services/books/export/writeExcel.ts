@@ -1,0 +1,109 @@
+import type { Writable } from 'node:stream'
+import { type Style, WorkbookWriter } from '@cj-tech-master/excelts'
+import type { ExportCell, ExportTable } from './exportTable.ts'
+import {
+  formatCellValue,
+  getColumnAlignment,
+  getColumnLabel,
+  getDisplayTitle,
+  measureDisplayWidth,
+  normalizeText,
+  sanitizeWorksheetName,
+} from './exportTexts.ts'
+import { forEachRow } from './forEachRow.ts'
+
+type Sheet = ReturnType<WorkbookWriter['addWorksheet']>
+type CellStyle = Partial<Style>
+type Horizontal = 'left' | 'center' | 'right'
+
+const HEADER_ROW = 5
+const THIN = { style: 'thin' } as const
+const BORDER = { top: THIN, left: THIN, bottom: THIN, right: THIN }
+
+/** One sheet: three lines of heading, the column labels, and the rows with their amounts as numbers. */
+export async function writeBookExportExcel(stream: Writable, table: ExportTable): Promise<void> {
+  const widths = await buildExcelColumnWidths(table)
+  const workbook = new WorkbookWriter({ stream, useStyles: true, useSharedStrings: true })
+  const sheet = workbook.addWorksheet(sanitizeWorksheetName(getDisplayTitle(table)), {
+    views: [{ state: 'frozen', ySplit: HEADER_ROW }],
+  })
+  sheet.columns = widths.map((width) => ({ width }))
+  writeExcelMetaRows(sheet, table)
+  writeHeaderRow(sheet, table)
+  await writeBodyRows(sheet, table)
+  await workbook.commit()
+}
+
+async function buildExcelColumnWidths({ columns, rows }: ExportTable): Promise<number[]> {
+  const widest = columns.map((column, index) =>
+    Math.max(10, measureDisplayWidth(getColumnLabel(column, index))),
+  )
+  await forEachRow(rows, (cells) => {
+    for (const [index, width] of widest.entries()) {
+      const cell = cells[index]
+      if (cell) widest[index] = Math.max(width, measureDisplayWidth(formatCellValue(cell)))
+    }
+  })
+  return widest.map((width) => Math.min(60, width + 2))
+}
+
+function writeExcelMetaRows(sheet: Sheet, table: ExportTable): void {
+  const last = table.columns.length
+  function write(row: number, [from, to]: [number, number], text: string, style: CellStyle) {
+    if (from < to) sheet.mergeCells(row, from, row, to)
+    Object.assign(sheet.getCell(row, from), { value: text || ' ', style })
+  }
+  write(1, [1, last], getDisplayTitle(table), textStyle('center', { size: 16, bold: true }))
+  write(2, [1, last], normalizeText(table.ledgerName), textStyle('center'))
+  const [subject, period] = [normalizeText(table.subjectLabel), normalizeText(table.periodLabel)]
+  if (subject && period && last > 1) {
+    const half = Math.floor(last / 2)
+    write(3, [1, half], subject, textStyle('left'))
+    write(3, [half + 1, last], period, textStyle('right'))
+  } else write(3, [1, last], subject || period, textStyle(subject ? 'left' : 'right'))
+}
+
+function writeHeaderRow(sheet: Sheet, { columns }: ExportTable): void {
+  const { font, alignment } = textStyle('center', { size: 11, bold: true })
+  const style = { font, alignment: { ...alignment, wrapText: true }, border: BORDER }
+  for (const [index, column] of columns.entries()) {
+    Object.assign(sheet.getCell(HEADER_ROW, index + 1), { value: getColumnLabel(column, index), style })
+  }
+}
+
+async function writeBodyRows(sheet: Sheet, { columns, rows }: ExportTable): Promise<void> {
+  // The writer knows a style by its object: one for each look saves comparing them cell by cell.
+  const styles = new Map<string, CellStyle>()
+  let rowNumber = HEADER_ROW
+  await forEachRow(rows, (cells) => {
+    const row = sheet.getRow(++rowNumber)
+    const fill = findHighlightColor(cells)
+    for (const [index, cell] of cells.entries()) {
+      const align = getColumnAlignment(columns[index], cell)
+      const isAmount = cell.isAmount && typeof cell.value === 'number'
+      const target = row.getCell(index + 1)
+      target.value = cell.value
+      target.style = styles.getOrInsertComputed(`${align}${isAmount}${fill}`, () =>
+        bodyStyle(align, isAmount, fill),
+      )
+    }
+    row.commit()
+  })
+}
+
+function findHighlightColor([first]: ExportCell[]): string | undefined {
+  if (typeof first?.value !== 'string') return undefined
+  if (first.value.includes('总计')) return 'FFEFF6FF'
+  return first.value.includes('合计') ? 'FFECFDF5' : undefined
+}
+
+function bodyStyle(align: Horizontal, isAmount: boolean, argb: string | undefined): CellStyle {
+  const style: CellStyle = { ...textStyle(align), border: BORDER }
+  if (isAmount) style.numFmt = '#,##0.00'
+  if (argb) style.fill = { type: 'pattern', pattern: 'solid', fgColor: { argb } }
+  return style
+}
+
+function textStyle(horizontal: Horizontal, font: CellStyle['font'] = { size: 10 }): CellStyle {
+  return { font: { name: '宋体', ...font }, alignment: { horizontal, vertical: 'middle' } }
+}
