@@ -23,8 +23,10 @@ const reports = commandsOf(() => import('../main/commands/reporting/reportingCom
 const reportExports = commandsOf(() => import('../main/commands/reporting/reportExportCommands.ts'))
 const printing = commandsOf(() => import('../main/commands/printing/printCommands.ts'))
 const reporting = notBuilt
-const backups = notBuilt
-const archives = notBuilt
+const backups = commandsOf(() => import('../main/commands/packages/backupCommands.ts'))
+const backupImport = commandsOf(() => import('../main/commands/packages/backupImportCommand.ts'))
+const backupRestore = commandsOf(() => import('../main/commands/packages/backupRestoreCommand.ts'))
+const archives = commandsOf(() => import('../main/commands/packages/archiveCommands.ts'))
 const electronicVouchers = notBuilt
 
 /** The handler of every command, by domain and action, in the order of the short help. */
@@ -161,9 +163,9 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
     create: backups('createBackupCommand'),
     list: backups('listBackupsCommand'),
     validate: backups('validateBackupCommand'),
-    import: backups('importBackupCommand'),
+    import: backupImport('importBackupCommand'),
     delete: backups('deleteBackupCommand'),
-    restore: backups('restoreBackupCommand'),
+    restore: backupRestore('restoreBackupCommand'),
   },
   archive: {
     export: archives('exportArchiveCommand'),

@@ -1,6 +1,8 @@
+import { registerArchiveHandlers } from './archiveHandlers.ts'
 import { registerAuditLogHandlers } from './auditLogHandlers.ts'
 import { registerAuthHandlers } from './authHandlers.ts'
 import { registerAuxiliaryHandlers } from './auxiliaryHandlers.ts'
+import { registerBackupHandlers } from './backupHandlers.ts'
 import { registerBookQueryHandlers } from './bookHandlers.ts'
 import { registerPLCarryForwardHandlers } from './carryForwardHandlers.ts'
 import { registerCashFlowHandlers } from './cashFlowHandlers.ts'
@@ -28,6 +30,8 @@ export function registerIpcHandlers(services: IpcServices): void {
   registerPeriodHandlers(services)
   registerPLCarryForwardHandlers(services)
   registerAuditLogHandlers(services)
+  registerBackupHandlers(services)
+  registerArchiveHandlers(services)
   registerReportingHandlers(services)
   registerPrintHandlers(services)
   registerBookQueryHandlers(services)

@@ -1,7 +1,9 @@
 import type { RequestGroup, RequestOperation } from './ipc.ts'
+import type { ArchiveRequests } from './requests/archive.ts'
 import type { AuditLogRequests } from './requests/auditLog.ts'
 import type { AuthRequests } from './requests/auth.ts'
 import type { AuxiliaryRequests } from './requests/auxiliary.ts'
+import type { BackupRequests } from './requests/backup.ts'
 import type { BookRequests } from './requests/book.ts'
 import type { CarryForwardRequests } from './requests/carryForward.ts'
 import type { CashFlowRequests } from './requests/cashFlow.ts'
@@ -42,8 +44,8 @@ export interface Api {
   period: Exactly<'period', PeriodRequests>
   settings: Exactly<'settings', SettingsRequests>
   auditLog: Exactly<'auditLog', AuditLogRequests>
-  backup: Untyped<'backup'>
-  archive: Untyped<'archive'>
+  backup: Exactly<'backup', BackupRequests>
+  archive: Exactly<'archive', ArchiveRequests>
   electronicVoucher: Untyped<'electronicVoucher'>
   report: Exactly<'report', ReportRequests>
   print: Exactly<'print', PrintRequests>

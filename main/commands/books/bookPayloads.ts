@@ -1,6 +1,6 @@
 import type { BookQuery, SubjectCodeRange } from '../../../shared/contracts/requests/book.ts'
+import { parsePositiveInteger } from '../../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
-import { parsePositiveInteger } from '../framework/payloadNormalizers.ts'
 
 // Nothing is refused or mended here: what cannot be read names no date, ledger or subject, and the book says so.
 

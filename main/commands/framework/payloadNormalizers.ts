@@ -1,4 +1,4 @@
-import { isPositiveInteger } from '../../../shared/isPositiveInteger.ts'
+import { parsePositiveInteger } from '../../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
 import { type ErrorDetails, invalid } from '../../runtime/commandError.ts'
 
@@ -90,12 +90,6 @@ export function normalizeAmountText(value: unknown, field: string): string {
 /** Text of blanks only is not absent: somebody typed it. */
 function isAbsent(value: unknown): boolean {
   return value == null || value === ''
-}
-
-export function parsePositiveInteger(value: unknown): number | undefined {
-  const isDigits = typeof value === 'string' && /^[0-9]+$/.test(value.trim())
-  const number = isDigits ? Number(value) : value
-  return isPositiveInteger(number) ? number : undefined
 }
 
 function normalizeItems<Item>(

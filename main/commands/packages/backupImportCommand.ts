@@ -1,0 +1,125 @@
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import type { DatabaseSync } from 'node:sqlite'
+import type { BackupImportResult, BackupPackageRow } from '../../../shared/contracts/requests/backup.ts'
+import { closeDatabase } from '../../database/connection.ts'
+import { treeDigest } from '../../files/fileTree.ts'
+import { invalid } from '../../runtime/commandError.ts'
+import { requireOperationId } from '../../services/operations/fileOperationRecord.ts'
+import { resolveBackupArtifactPaths } from '../../services/packages/backup/backupLocation.ts'
+import type { BackupArtifactPaths } from '../../services/packages/backup/backupManifest.ts'
+import {
+  digestManifest,
+  importLedgerBackupArtifact,
+} from '../../services/packages/backupRecovery/ledgerImport.ts'
+import { findJsonIn, measureFile } from '../../services/packages/packageFiles.ts'
+import { BACKUP_IMPORT_LAST_DIR_KEY } from '../../services/packages/packageFolders.ts'
+import { rememberFolderOf } from '../../services/settings/pathPreference.ts'
+import { requireCommandActor } from '../framework/authz.ts'
+import { type Replacement, runDatabaseReplacement } from '../framework/fileOperationReplacement.ts'
+import { appendActorOperationLog } from '../framework/operationLog.ts'
+import { withCommandResult } from '../framework/result.ts'
+import type { Command, CommandContext } from '../framework/types.ts'
+import { BACKUPS } from './backupCommands.ts'
+import { readFields, readOptionalId, readPackagePath } from './packagePayloads.ts'
+import { loadPackage, requirePackageRights } from './packageRecords.ts'
+
+/** A package with its record, or with the folder in which the user found it. */
+interface ImportSource extends BackupArtifactPaths {
+  record?: BackupPackageRow
+  packagePath?: string
+}
+
+interface PlannedImport extends ImportSource {
+  operationId: string
+  manifestDigest: string
+}
+
+/** A user who is no administrator is granted the new ledger, and has to sign in again. */
+export const importBackupCommand: Command<BackupImportResult> = (context, payload) =>
+  withCommandResult(context, () => {
+    requirePackageRights(context, null)
+    const fields = readFields(payload)
+    const source =
+      readOptionalId(fields.backupId) === undefined
+        ? locateByPath(context.db, fields.packagePath)
+        : locateByRecord(context, fields)
+    const manifestDigest = digestManifest(readManifest(source.manifestPath))
+    const operationId = requireOperationId(fields.operationId)
+    const describe = () => ({
+      ledgerId: source.record?.ledger_id ?? null,
+      definedBy: [
+        resolve(context.db.location() ?? ''),
+        manifestDigest,
+        measureFile(source.backupPath).checksum,
+      ],
+    })
+    return runDatabaseReplacement<BackupImportResult>(
+      context,
+      { operationId, kind: 'backup_import', describe },
+      (replacement) => importLedger(context, { ...source, operationId, manifestDigest }, replacement),
+    )
+  })
+
+function locateByRecord(context: CommandContext, fields: Record<string, unknown>): ImportSource {
+  const record = loadPackage(context, BACKUPS, fields, '备份记录不存在')
+  if (record.package_type !== 'ledger_backup') throw invalid('历史整库备份不支持导入为新账套')
+  return { backupPath: record.backup_path, manifestPath: record.manifest_path ?? '', record }
+}
+
+function locateByPath(db: DatabaseSync, sentPath: unknown): ImportSource {
+  const packagePath = readPackagePath(sentPath)
+  if (!packagePath) throw invalid('请提供账套备份目录路径')
+  rememberFolderOf(db, BACKUP_IMPORT_LAST_DIR_KEY, packagePath)
+  return { ...resolveBackupArtifactPaths(packagePath), packagePath }
+}
+
+function readManifest(manifestPath: string): unknown {
+  if (!existsSync(manifestPath)) throw new Error(`账套备份清单不存在：${manifestPath}`)
+  const manifest = findJsonIn(manifestPath)
+  if (manifest === undefined) throw new Error('账套备份清单损坏')
+  return manifest
+}
+
+function importLedger(
+  context: CommandContext,
+  { backupPath, manifestPath, record, packagePath, operationId, manifestDigest }: PlannedImport,
+  { targetPath, commitCandidate, planAssets }: Replacement,
+): void {
+  requirePackageRights(context, record?.ledger_id ?? null)
+  const actor = requireCommandActor(context.actor)
+  importLedgerBackupArtifact({
+    backupPath,
+    manifestPath,
+    targetPath,
+    attachmentRootDir: join(context.runtime.userDataPath, 'electronic-vouchers'),
+    operatorUserId: actor.id,
+    operatorIsAdmin: actor.isAdmin,
+    operationId,
+    expectedManifestDigest: manifestDigest,
+    closeBooks: closeDatabase,
+    appendImportLog(db, result) {
+      // The package's settings have taken the place of what was remembered a moment ago.
+      if (packagePath) rememberFolderOf(db, BACKUP_IMPORT_LAST_DIR_KEY, packagePath)
+      appendActorOperationLog(
+        { db, actor },
+        {
+          ledgerId: result.importedLedgerId,
+          module: 'backup',
+          action: 'import',
+          targetType: 'ledger',
+          targetId: result.importedLedgerId,
+          details: {
+            operationId,
+            sourceBackupId: record?.id ?? null,
+            sourceLedgerId: record?.ledger_id ?? null,
+            packageType: 'ledger_backup',
+          },
+        },
+      )
+      commitCandidate(db, { ...result, operationId })
+    },
+    preparedAssets: ({ stagedAssets, finalAssets }) =>
+      planAssets({ assetPath: finalAssets, assetDigest: treeDigest(stagedAssets) }),
+  })
+}

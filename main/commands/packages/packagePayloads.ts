@@ -1,0 +1,37 @@
+import { isAbsolute, resolve } from 'node:path'
+import { parseDigits } from '../../../shared/isPositiveInteger.ts'
+import { isRecord } from '../../../shared/isRecord.ts'
+import { withoutLinks } from '../../runtime/withoutLinks.ts'
+import { normalizePositiveInteger } from '../framework/payloadNormalizers.ts'
+
+/** A payload that is no record has no fields, and fails for the one that it lacks. */
+export function readFields(payload: unknown): Record<string, unknown> {
+  return isRecord(payload) ? payload : {}
+}
+
+export function readPackagedLedgerId(value: unknown): number {
+  const message = parseDigits(value) === undefined ? undefined : 'ledgerId 必须为有效正整数'
+  return normalizePositiveInteger(value, 'ledgerId', message)
+}
+
+/** A number, or the digits that a flag brings as text. Anything else names nothing. */
+export function readOptionalId(value: unknown): number | undefined {
+  return typeof value === 'number' ? value : parseDigits(value)
+}
+
+export function readPackagePath(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : ''
+}
+
+/** The folder that is to receive a package. */
+export interface ChosenFolder {
+  /** As it was sent: this is answered and remembered. */
+  directoryPath: string
+  /** Where it really lies. Operations work behind no link. */
+  realPath: string
+}
+
+export function readChosenFolder(value: unknown): ChosenFolder {
+  if (typeof value !== 'string' || !isAbsolute(value)) throw new Error('产物目录必须是显式绝对路径')
+  return { directoryPath: value, realPath: withoutLinks(resolve(value)) }
+}

@@ -1,0 +1,105 @@
+import { dirname } from 'node:path'
+import type { PackageDeletion, PackageRow } from '../../../shared/contracts/packages.ts'
+import { assertHistoricalVersionDeletable } from '../../files/versionRetention.ts'
+import { invalid, refusal } from '../../runtime/commandError.ts'
+import {
+  fileOperationDeletionRecovery,
+  prepareFileOperationDeletion,
+} from '../../services/operations/fileOperationDeletion.ts'
+import { requireOperationId } from '../../services/operations/fileOperationRecord.ts'
+import type { PhysicalPackageStatus } from '../../services/packages/packageDeletion.ts'
+import { runFileOperation } from '../framework/fileOperation.ts'
+import { appendActorOperationLog } from '../framework/operationLog.ts'
+import type { CommandContext } from '../framework/types.ts'
+import { readFields } from './packagePayloads.ts'
+import { findPackage, type PackageKind, requirePackageRights } from './packageRecords.ts'
+
+/** Where a record's package lies, and what would go with it. */
+export type LocatePackage<Row> = (
+  row: Row,
+  databasePath: string,
+) => PhysicalPackageStatus & { targets: string[] }
+
+/** Deletes an older record together with its package, or the record alone when the package is gone. */
+export function deletePackage<Row extends PackageRow>(
+  context: CommandContext,
+  kind: PackageKind<Row>,
+  payload: unknown,
+  locate: LocatePackage<Row>,
+): PackageDeletion {
+  requirePackageRights(context, null)
+  const fields = readFields(payload)
+  const operationId = requireOperationId(fields.operationId)
+  const isRecordOnly = fields.deleteRecordOnly === true
+  const databasePath = context.db.location() ?? ''
+  let removal: Pick<PackageDeletion, 'deletedPaths' | 'packagePath'>
+
+  return runFileOperation(
+    context,
+    {
+      operationId,
+      kind: `${kind.module}_delete`,
+      describe(journal) {
+        // Asked for a second time, the record is gone, and only the journal still knows whose it was.
+        const ledgerId =
+          findPackage(context, kind, fields)?.ledger_id ??
+          journal.getRecoveryRecord(operationId)?.ledgerId ??
+          null
+        requirePackageRights(context, ledgerId)
+        return { ledgerId, definedBy: [fields[kind.idField], isRecordOnly] }
+      },
+    },
+    {
+      handler: fileOperationDeletionRecovery,
+      prepare(journal, lease) {
+        const { targets, ...status } = locate(loadDeletable(context, kind, fields), databasePath)
+        assertRightMode(status, isRecordOnly)
+        removal = { deletedPaths: isRecordOnly ? [] : targets, packagePath: status.packagePath }
+        const parent = dirname(removal.deletedPaths[0] ?? databasePath)
+        prepareFileOperationDeletion(journal, lease, operationId, removal.deletedPaths, parent)
+      },
+      commit() {
+        const { id, ledger_id: ledgerId } = loadDeletable(context, kind, fields)
+        requirePackageRights(context, ledgerId)
+        kind.catalog.deleteRecord(context.db, id)
+        appendActorOperationLog(context, {
+          ledgerId,
+          module: kind.module,
+          action: 'delete',
+          targetType: kind.targetType,
+          targetId: id,
+          details: { operationId, deleteMode: isRecordOnly ? 'record_only' : 'record_and_package' },
+        })
+        return { operationId, deletedPhysicalPackage: removal.deletedPaths.length > 0, ...removal }
+      },
+    },
+  )
+}
+
+function loadDeletable<Row extends PackageRow>(
+  context: CommandContext,
+  kind: PackageKind<Row>,
+  payload: unknown,
+): Row {
+  const row = findPackage(context, kind, payload)
+  if (!row) throw refusal('NOT_FOUND', `${kind.label}记录不存在`)
+  assertHistoricalVersionDeletable(
+    row.id,
+    kind.catalog.listIdsByLedger(context.db, row.ledger_id),
+    kind.label,
+  )
+  return row
+}
+
+/** A package that seems gone may lie on a stick that is not plugged in: its record goes only when the user says so. */
+function assertRightMode(
+  { physicalExists, packagePath }: PhysicalPackageStatus,
+  isRecordOnly: boolean,
+): void {
+  if (isRecordOnly && physicalExists) throw invalid('实体包仍存在，请执行正常删除')
+  if (!isRecordOnly && !physicalExists) {
+    throw refusal('RISK_CONFIRMATION_REQUIRED', '实体包已不存在，请显式传入 deleteRecordOnly=true', {
+      packagePath,
+    })
+  }
+}

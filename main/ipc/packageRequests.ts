@@ -1,0 +1,79 @@
+import { join } from 'node:path'
+import type { RequestEvent } from '../../platform/messages.ts'
+import type {
+  PackageDeletion,
+  PackageDeletionReply,
+  PackageValidationReply,
+  PackageVerdict,
+} from '../../shared/contracts/packages.ts'
+import type { CommandResult } from '../commands/framework/types.ts'
+import { readOptionalId } from '../commands/packages/packagePayloads.ts'
+import { loadLedger } from '../services/ledgers/ledgerCatalog.ts'
+import { getPathPreferenceWithFallback, rememberPathPreference } from '../services/settings/pathPreference.ts'
+import type { IpcServices } from './ipcServices.ts'
+import { toLegacySuccess } from './replies.ts'
+import { requireLedgerAccess } from './windowSessions.ts'
+
+// What the requests of backups and those of archives have in common.
+
+export const CANCELLED = { success: false, cancelled: true } as const
+
+export interface FolderDialog {
+  title: string
+  /** The settings that may remember where it starts; the first is its own. */
+  keys: [string, ...string[]]
+  /** Among the user's documents, when they don't. */
+  defaultFolder: string
+  canCreateFolder: boolean
+}
+
+/** The folder that the request names, or else the one that the user picks; null when the user picks none. */
+export async function pickDirectory(
+  { dialogs, getDatabase, runtime }: IpcServices,
+  event: RequestEvent,
+  sentPath: unknown,
+  { title, keys, defaultFolder, canCreateFolder }: FolderDialog,
+): Promise<string | null> {
+  if (typeof sentPath === 'string' && sentPath) return sentPath
+  const defaultPath =
+    getPathPreferenceWithFallback(getDatabase(), keys) ??
+    join(runtime.documentsPath, 'Zelk Accounting', defaultFolder)
+  return (await dialogs.chooseFolder(event.window, { title, defaultPath, canCreateFolder })) || null
+}
+
+/** Where a ledger's package is to go. The folder is offered again next time, even when the package then fails. */
+export async function pickTargetDirectory(
+  services: IpcServices,
+  event: RequestEvent,
+  request: Record<string, unknown>,
+  dialog: FolderDialog,
+): Promise<string | null> {
+  // No ledger has the id 0.
+  const ledgerId = readOptionalId(request.ledgerId) ?? 0
+  requireLedgerAccess(services, event, ledgerId)
+  loadLedger(services.getDatabase(), ledgerId)
+  const folder = await pickDirectory(services, event, request.directoryPath, dialog)
+  if (folder) rememberPathPreference(services.getDatabase(), dialog.keys[0], folder)
+  return folder
+}
+
+export function toValidationReply(verdict: PackageVerdict): PackageValidationReply {
+  return { success: verdict.valid, ...verdict }
+}
+
+export function toDeletionReply(result: CommandResult<PackageDeletion>): PackageDeletionReply {
+  const reply = toLegacySuccess(result, ({ packagePath, ...deletion }) => deletion)
+  if (reply.success) return reply
+  const { missingPhysicalPackage, packagePath } = reply.errorDetails ?? {}
+  return {
+    ...reply,
+    requiresRecordDeletionConfirmation: reply.errorCode === 'RISK_CONFIRMATION_REQUIRED',
+    missingPhysicalPackage: missingPhysicalPackage === true,
+    ...(typeof packagePath === 'string' && { packagePath }),
+  }
+}
+
+/** For the runtime log, which never gets a path. */
+export function describeList(ledgerId: unknown): Record<string, unknown> {
+  return { ledgerId: typeof ledgerId === 'number' ? ledgerId : null }
+}

@@ -1,0 +1,84 @@
+import { copyFileSync, mkdirSync, readFileSync, statSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { computeFileSha256, sanitizePathSegment } from '../../files/fileIntegrity.ts'
+import { withoutLinks } from '../../runtime/withoutLinks.ts'
+
+export const MANIFEST_NAME = 'manifest.json'
+
+/** File systems take names of 255 bytes, and a label gets a date or an extension behind it. */
+const LABEL_BYTES = 200
+
+export interface FileMeasure {
+  checksum: string
+  fileSize: number
+}
+
+/** Nothing else is ever read from a package: a pipe or a device never ends. */
+export function isRegularFile(path: string): boolean {
+  return findEntry(path)?.isFile() ?? false
+}
+
+export function isDirectory(path: string): boolean {
+  return findEntry(path)?.isDirectory() ?? false
+}
+
+export function measureFile(path: string): FileMeasure {
+  const fileSize = requireRegularFile(path)
+  return { checksum: computeFileSha256(path), fileSize }
+}
+
+export function readJsonFile(path: string): unknown {
+  requireRegularFile(path)
+  return JSON.parse(readFileSync(path, 'utf8'))
+}
+
+/** Undefined for a file that cannot be read or holds no JSON. */
+export function findJsonIn(path: string): unknown {
+  try {
+    return readJsonFile(path)
+  } catch {
+    return undefined
+  }
+}
+
+/** Copies the file, with the folders above the target, and measures the copy. */
+export function copyMeasured(fromPath: string, toPath: string): FileMeasure {
+  requireRegularFile(fromPath)
+  mkdirSync(dirname(toPath), { recursive: true })
+  copyFileSync(fromPath, toPath)
+  return measureFile(toPath)
+}
+
+export function isSameMeasure(first: FileMeasure, second: FileMeasure): boolean {
+  return first.checksum === second.checksum && first.fileSize === second.fileSize
+}
+
+/** Free text as the beginning of a name that every system can store. */
+export function toNameLabel(text: string, fallback: string): string {
+  const { read } = new TextEncoder().encodeInto(text, new Uint8Array(LABEL_BYTES))
+  // On Windows "con.anything" is a device.
+  return sanitizePathSegment(text.slice(0, read), fallback).replace(
+    /^(con|prn|aux|nul|com\d|lpt\d)\./i,
+    '$1_',
+  )
+}
+
+/** The way to an entry may lead through links, to a folder that has moved to a larger disk. The entry is none. */
+export function withoutLinksAbove(path: string): string {
+  return join(withoutLinks(dirname(path)), basename(path))
+}
+
+/** Answers the size. */
+function requireRegularFile(path: string): number {
+  const entry = statSync(path)
+  if (!entry.isFile()) throw new Error(`不是普通文件，无法读取：${path}`)
+  return entry.size
+}
+
+function findEntry(path: string) {
+  try {
+    return statSync(path)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,59 @@
+// What backups and archives have in common.
+
+/** The outcome of the latest validation; `generated` before the first. */
+export type PackageStatus = 'generated' | 'validated' | 'failed'
+
+export interface PackageRow {
+  /** A higher id is a newer record. */
+  id: number
+  /** Records outlive their ledger. */
+  ledger_id: number
+  status: PackageStatus
+  created_by: number | null
+  /** Local time, as is `validated_at`. */
+  created_at: string
+  /** Of the latest validation that succeeded. */
+  validated_at: string | null
+}
+
+export interface PackageVerdict {
+  valid: boolean
+  /** Null when the check ended before it had read the file. */
+  actualChecksum: string | null
+  /** The first defect that was found. */
+  error?: string
+}
+
+/** `success` is the verdict. Without `valid` the validation did not run. */
+export interface PackageValidationReply extends Partial<PackageVerdict> {
+  success: boolean
+  errorCode?: string
+  errorDetails?: Record<string, unknown> | null
+}
+
+export interface PackageDeletionRequest {
+  /** For a record whose package is gone. */
+  deleteRecordOnly?: boolean
+  operationId?: string
+}
+
+export interface PackageDeletion {
+  operationId: string
+  deletedPhysicalPackage: boolean
+  deletedPaths: string[]
+  packagePath: string
+}
+
+export type PackageDeletionReply =
+  | ({ success: true } & Omit<PackageDeletion, 'packagePath'>)
+  | {
+      success: false
+      error?: string
+      errorCode?: string
+      errorDetails?: Record<string, unknown> | null
+      /** The package is gone: ask the user, then send the request again with `deleteRecordOnly`. */
+      requiresRecordDeletionConfirmation: boolean
+      missingPhysicalPackage: boolean
+      /** Where it was looked for. */
+      packagePath?: string
+    }
