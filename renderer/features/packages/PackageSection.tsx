@@ -1,0 +1,123 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import {
+  BusyState,
+  Button,
+  classes,
+  DialogPanel,
+  EmptyState,
+  type Message,
+  MessageLine,
+  Panel,
+  Root,
+} from '../../ui/index.ts'
+import type { CardProps } from './PackageCards.tsx'
+import { PackageDetailDialog } from './PackageDetailDialog.tsx'
+import type { PackageDetail } from './packageTexts.ts'
+import type { Packages } from './usePackages.ts'
+
+const SHOWN_RECORDS = 2
+
+export interface PackageSectionProps<Row> {
+  texts: Record<'title' | 'empty' | 'browserNote', string> & { note?: string }
+  /** Newest first. */
+  rows: Row[]
+  packages: Packages
+  renderCard: (row: Row, card: CardProps) => ReactNode
+}
+
+/** The newest records of one kind, and the dialog with all of them. */
+export function PackageSection<Row>({ texts, rows, packages, renderCard }: PackageSectionProps<Row>) {
+  const { isLoading, message, buttonFor } = packages
+  const [isBrowsing, setBrowsing] = useState(false)
+  const [detail, setDetail] = useState<PackageDetail | null>(null)
+  const cards = rows.map((row, index) =>
+    renderCard(row, { isNewest: index === 0, buttonFor, onShowDetail: setDetail }),
+  )
+  const count = <span className="text-note text-muted">{rows.length} 条记录</span>
+  const detailDialog = <PackageDetailDialog detail={detail} onClose={() => setDetail(null)} />
+
+  return (
+    <Panel
+      className="flex min-w-0 flex-col"
+      title={texts.title}
+      actions={
+        <div className="-my-1.5 flex h-8 items-center gap-2">
+          {rows.length > SHOWN_RECORDS && <Button onClick={() => setBrowsing(true)}>查看更多</Button>}
+          {count}
+        </div>
+      }
+    >
+      {texts.note && <p className="mb-3 text-note text-muted">{texts.note}</p>}
+      {isLoading ? (
+        <BusyState />
+      ) : (
+        <CardList
+          cards={cards.slice(0, SHOWN_RECORDS)}
+          total={rows.length}
+          empty={texts.empty}
+          className="max-h-[56vh]"
+        />
+      )}
+      <Root open={isBrowsing} onOpenChange={setBrowsing}>
+        <DialogPanel
+          title={`${texts.title}全部记录`}
+          description={texts.browserNote}
+          size="large"
+          className="w-[840px]!"
+          actions={<Button onClick={() => setBrowsing(false)}>关闭</Button>}
+          footer={<BrowserFooter message={message}>{count}</BrowserFooter>}
+        >
+          <CardList cards={cards} total={rows.length} empty={texts.empty} className="grid-cols-2" />
+        </DialogPanel>
+        {isBrowsing && detailDialog}
+      </Root>
+      {!isBrowsing && detailDialog}
+    </Panel>
+  )
+}
+
+interface CardListProps {
+  cards: ReactNode[]
+  /** Of all records, shown or not. */
+  total: number
+  empty: string
+  className: string
+}
+
+function CardList({ cards, total, empty, className }: CardListProps) {
+  const list = useRef<HTMLUListElement>(null)
+  const lastTotal = useRef(total)
+  const hadFocus = useRef(false)
+  // A deleted record takes the pressed button with it.
+  useEffect(() => {
+    const hasLostFocus = hadFocus.current && !document.activeElement?.matches('button')
+    if (total < lastTotal.current && hasLostFocus) list.current?.querySelector('button')?.focus()
+    lastTotal.current = total
+  }, [total])
+
+  if (cards.length === 0) return <EmptyState>{empty}</EmptyState>
+  return (
+    <ul
+      ref={list}
+      onFocus={() => {
+        hadFocus.current = true
+      }}
+      onBlur={({ relatedTarget }) => {
+        hadFocus.current = relatedTarget === null
+      }}
+      className={classes('grid gap-2 overflow-y-auto', className)}
+    >
+      {cards}
+    </ul>
+  )
+}
+
+/** The screen's own message line lies under the dialog. */
+function BrowserFooter({ message, children }: { message: Message | null; children: ReactNode }) {
+  return (
+    <div className="flex w-full items-baseline justify-between gap-4">
+      <MessageLine className="min-w-0 wrap-anywhere" message={message} />
+      <div className="shrink-0">{children}</div>
+    </div>
+  )
+}

@@ -1,0 +1,150 @@
+import type {
+  PackageDeletionReply,
+  PackageDeletionRequest,
+  PackageValidationReply,
+} from '../../../shared/contracts/packages.ts'
+import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
+import type { BackupImportReply } from '../../../shared/contracts/requests/backup.ts'
+import { bridge } from '../../state/bridge.ts'
+import { failureText } from '../../state/failureText.ts'
+import { askQuestion, type Message } from '../../ui/index.ts'
+
+/** How an action ended. One that the user has called off ends with nothing. */
+export interface Outcome {
+  message: Message
+  /** The lists are no longer what the screen shows. */
+  hasChanged?: boolean
+  importedLedgerId?: number
+}
+
+/** Something that a button does. */
+export interface PackageAction {
+  /** Asked first. */
+  question?: { text: string; danger?: boolean }
+  send(): Promise<Outcome | undefined>
+  /** For a failure that does not speak for itself. */
+  failure: string
+}
+
+/** The requests and words in which the records of backups differ from those of archives. */
+export interface RecordKind {
+  validate(id: number): Promise<PackageValidationReply>
+  delete(id: number, request?: PackageDeletionRequest): Promise<PackageDeletionReply>
+  texts: Record<'record' | 'package' | 'valid' | 'invalid' | 'deleted' | 'notDeleted', string>
+}
+
+export const BACKUPS: RecordKind = {
+  validate: (backupId) => bridge.api.backup.validate(backupId),
+  delete: (backupId, request) => bridge.api.backup.delete({ backupId, ...request }),
+  texts: {
+    record: '备份',
+    package: '备份包',
+    valid: '账套备份校验通过。',
+    invalid: '账套备份校验失败',
+    deleted: '旧版本备份及其实体包已删除。',
+    notDeleted: '删除备份失败',
+  },
+}
+
+export const ARCHIVES: RecordKind = {
+  validate: (exportId) => bridge.api.archive.validate(exportId),
+  delete: (exportId, request) => bridge.api.archive.delete({ exportId, ...request }),
+  texts: {
+    record: '归档',
+    package: '档案包',
+    valid: '电子档案导出包校验通过。',
+    invalid: '电子档案校验失败',
+    deleted: '旧版本电子档案及其实体包已删除。',
+    notDeleted: '删除电子档案失败',
+  },
+}
+
+export function createBackup(ledgerId: number): PackageAction {
+  return {
+    send: async () => tellFolder(await bridge.api.backup.create({ ledgerId }), '账套备份已创建到'),
+    failure: '创建账套备份失败',
+  }
+}
+
+export function createArchive(ledgerId: number, fiscalYear: string): PackageAction {
+  return {
+    async send() {
+      if (!fiscalYear) throw new Error('当前没有可归档的已结账年度。')
+      return tellFolder(await bridge.api.archive.export({ ledgerId, fiscalYear }), '电子档案已导出到')
+    },
+    failure: '创建电子档案导出失败',
+  }
+}
+
+export function importBackupFromPath(): PackageAction {
+  return {
+    question: {
+      text: '从路径导入会读取你选择的账套备份，并在当前数据库中创建一个新的账套，不会覆盖现有账套，同时会覆盖当前应用的全局设置与用户偏好。是否继续？',
+    },
+    send: async () => tellImport(await bridge.api.backup.import(), '已从路径导入账套备份'),
+    failure: '从路径导入账套备份失败',
+  }
+}
+
+export function importBackup(backupId: number): PackageAction {
+  return {
+    question: {
+      text: '导入后会把所选账套备份写入当前数据库，并创建一个新的账套，不会覆盖现有账套。该备份还会覆盖当前应用的全局设置与用户偏好；若账套名称已存在，系统会自动追加“（导入）”后缀。是否继续？',
+    },
+    send: async () => tellImport(await bridge.api.backup.import({ backupId }), '账套备份已导入'),
+    failure: '导入账套备份失败',
+  }
+}
+
+export function validateRecord({ validate, texts }: RecordKind, id: number): PackageAction {
+  return {
+    async send() {
+      const reply = await validate(id)
+      if (reply.success) return succeeded(texts.valid)
+      // A validation that ran has marked the record.
+      return {
+        message: { tone: 'bad', text: failureText(reply, texts.invalid) },
+        hasChanged: 'valid' in reply,
+      }
+    },
+    failure: texts.invalid,
+  }
+}
+
+export function deleteRecord(kind: RecordKind, id: number, name: string): PackageAction {
+  const { texts } = kind
+  const gone = `路径下${texts.package}已不存在`
+  return {
+    question: { text: `确认删除${texts.record}“${name}”吗？仅旧版本允许删除。`, danger: true },
+    async send() {
+      let reply = await kind.delete(id)
+      if (!reply.success && reply.requiresRecordDeletionConfirmation) {
+        const question = `${gone}：${reply.packagePath || name}\n是否删除本条记录？`
+        if (!(await askQuestion(question, { danger: true }))) return undefined
+        reply = await kind.delete(id, { deleteRecordOnly: true })
+      }
+      if (!reply.success) throw reply
+      return succeeded(reply.deletedPhysicalPackage ? texts.deleted : `${gone}，空壳记录已删除。`)
+    },
+    failure: texts.notDeleted,
+  }
+}
+
+function tellFolder(reply: LegacyIpcResult<{ directoryPath: string }>, text: string): Outcome | undefined {
+  if (reply.success) return succeeded(`${text}：${reply.directoryPath}`)
+  if (reply.cancelled) return undefined
+  throw reply
+}
+
+function tellImport(reply: BackupImportReply, text: string): Outcome | undefined {
+  if (reply.success) {
+    const { importedLedgerId, importedLedgerName } = reply
+    return { message: { tone: 'good', text: `${text}：${importedLedgerName || '新账套'}` }, importedLedgerId }
+  }
+  if (reply.cancelled) return undefined
+  throw reply
+}
+
+function succeeded(text: string): Outcome {
+  return { message: { tone: 'good', text }, hasChanged: true }
+}

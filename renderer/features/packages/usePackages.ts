@@ -1,0 +1,79 @@
+import { useState } from 'react'
+import { bridge } from '../../state/bridge.ts'
+import { failureText } from '../../state/failureText.ts'
+import { refreshLedgers, rememberUser } from '../../state/ledgerList.ts'
+import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLedgerRows } from '../../state/useLedgerRows.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
+import { useWallpaperStore } from '../../state/wallpaperStore.ts'
+import { askQuestion, type Message, showMessage, useLedgerMessage } from '../../ui/index.ts'
+import type { Outcome, PackageAction } from './packageActions.ts'
+import { NO_LISTS, type PackageLists, readPackageLists } from './packageLists.ts'
+
+/** What a button needs to do its work and to show that it does. */
+export type ButtonFor = (name: string, action: PackageAction) => { busy: boolean; onClick: () => void }
+
+export interface Packages {
+  lists: PackageLists
+  isLoading: boolean
+  isRefreshing: boolean
+  message: Message | null
+  refresh: () => void
+  buttonFor: ButtonFor
+}
+
+/** The backups and archives of the current ledger, and the actions on them, one at a time. */
+export function usePackages(): Packages {
+  const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
+  const [message, setMessage] = useLedgerMessage()
+  // An import ends in the ledger that it has made, and is told there too.
+  const [lastImport, setLastImport] = useState<Outcome>()
+  const { rows, isLoading, reload } = useLedgerRows(readPackageLists, NO_LISTS, tellLoadFailure)
+  const actions = useSingleAction()
+  const refreshing = useSingleAction()
+
+  function tellLoadFailure(error: unknown) {
+    setMessage({ tone: 'bad', text: failureText(error, '加载备份与归档信息失败') })
+  }
+
+  async function perform({ question, send, failure }: PackageAction) {
+    const isSameUser = rememberUser()
+    if (question && !(await askQuestion(question.text, question))) return
+    setMessage(null)
+    setLastImport(undefined)
+    const outcome = await send().catch(
+      (error: unknown): Outcome => ({ message: { tone: 'bad', text: failureText(error, failure) } }),
+    )
+    if (!outcome || !isSameUser()) return
+    setMessage(outcome.message)
+    if (outcome.hasChanged) await reload().catch(tellLoadFailure)
+    if (outcome.importedLedgerId) {
+      setLastImport(outcome)
+      await openImportedLedger(outcome.importedLedgerId, isSameUser)
+    }
+  }
+
+  return {
+    lists: rows,
+    isLoading,
+    isRefreshing: isLoading || refreshing.running !== null,
+    message: message ?? (lastImport && lastImport.importedLedgerId === ledgerId ? lastImport.message : null),
+    refresh: () => refreshing.run('refresh', () => reload().catch(tellLoadFailure)),
+    buttonFor: (name, action) => ({
+      busy: actions.running === name,
+      onClick: () => actions.run(name, () => perform(action)),
+    }),
+  }
+}
+
+async function openImportedLedger(ledgerId: number, isSameUser: () => boolean): Promise<void> {
+  try {
+    await refreshLedgers((ledgers) => ledgers.find(({ id }) => id === ledgerId))
+    // The package's preferences may have brought another picture.
+    const wallpaper = await bridge.api.settings.wallpaper()
+    if (isSameUser()) useWallpaperStore.getState().setWallpaper(wallpaper)
+  } catch (error) {
+    // Whoever was granted the new ledger has been signed out by that.
+    if (isSameUser()) showMessage(failureText(error, '加载账套列表失败'))
+  }
+}
