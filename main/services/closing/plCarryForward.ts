@@ -7,6 +7,7 @@ import type {
 } from '../../../shared/contracts/requests/carryForward.ts'
 import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
 import { getPeriodDateRange, PERIOD_FORMAT_MESSAGE } from '../../../shared/periods.ts'
+import { STATUS_TEXT } from '../../../shared/voucherStatus.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { assertPeriodWritable } from '../ledgers/periodState.ts'
 import { findSystemSetting } from '../settings/systemSettings.ts'
@@ -46,7 +47,7 @@ export function previewPLCarryForward(
     required,
     canExecute: required && !blocking,
     ...(blocking && {
-      blockedReason: `当前期间已存在${blocking.status === 2 ? '已记账' : '已审核'}的损益结转凭证，禁止重跑`,
+      blockedReason: `当前期间已存在${STATUS_TEXT[blocking.status]}的损益结转凭证，禁止重跑`,
     }),
     totalDebit: sumPreviewEntries(entries, 'debitAmount'),
     totalCredit: sumPreviewEntries(entries, 'creditAmount'),

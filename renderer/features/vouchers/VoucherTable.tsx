@@ -1,8 +1,8 @@
 import { type FocusEvent, type KeyboardEvent, useState } from 'react'
 import type { VoucherStatus, VoucherSummaryRow } from '../../../shared/contracts/requests/voucher.ts'
 import { toVoucherLabel } from '../../../shared/voucherLabel.ts'
+import { STATUS_TEXT } from '../../../shared/voucherStatus.ts'
 import { amountColumn, Badge, type BadgeTone, type Column, DataTable } from '../../ui/index.ts'
-import { STATUS_TEXT } from './voucherStatus.ts'
 
 export interface VoucherTableProps {
   'aria-label': string

@@ -1,0 +1,31 @@
+import type { PendingVoucher, PeriodStatusSummary } from '../../../../shared/contracts/periodStatus.ts'
+import type { PeriodCloseResult } from '../../../../shared/contracts/requests/period.ts'
+
+export function isYearEnd(period: string): boolean {
+  return /^\d{4}-12$/.test(period)
+}
+
+export function buildCloseQuestion(period: string): string {
+  return isYearEnd(period)
+    ? '当前为年末结账，系统将自动结转上一年年末数至下一年期初数。是否继续？'
+    : '确认结账当前期间？'
+}
+
+export function buildClosedMessage({ carriedForward, nextPeriod, carriedCount }: PeriodCloseResult): string {
+  return carriedForward ? `结账完成，已结转至 ${nextPeriod}（共 ${carriedCount} 条）` : '结账完成'
+}
+
+/** Vouchers that still wait do not hold up a close: it is said afterwards that they are frozen too. */
+export function buildPendingVoucherMessage(status: PeriodStatusSummary | null): string | null {
+  if (status?.is_closed !== 1) return null
+  const sections = [
+    ...toSection('未审核凭证：', status.pending_audit_vouchers),
+    ...toSection('已审核未记账凭证：', status.pending_bookkeep_vouchers),
+  ]
+  if (sections.length === 0) return null
+  return `当前期间存在${sections.join('；')}。如需继续编辑这些凭证，必须先反结账。`
+}
+
+function toSection(heading: string, vouchers: readonly PendingVoucher[]): string[] {
+  return vouchers.length > 0 ? [heading + vouchers.map((voucher) => voucher.voucher_label).join('、')] : []
+}

@@ -1,0 +1,89 @@
+import { useMemo, useState } from 'react'
+import { bridge } from '../../../state/bridge.ts'
+import { failureText } from '../../../state/failureText.ts'
+import { type LedgerRow, useLedgerStore } from '../../../state/ledgerStore.ts'
+import { useSingleAction } from '../../../state/useSingleAction.ts'
+import { askQuestion, type Message } from '../../../ui/index.ts'
+import { useShownAnswer } from '../useShownAnswer.ts'
+import { isStillAt, tellOutcome, type WorkingPlace } from '../workingPlace.ts'
+import { buildClosedMessage, buildCloseQuestion } from './closeTexts.ts'
+
+type Month = Required<WorkingPlace>
+type ActionName = '结账' | '反结账'
+
+/** The state of the working period, its close and its reopening. Mount it anew for another ledger. */
+export function usePeriodClose(ledger: LedgerRow | null, period: string, isActive: boolean) {
+  const [message, setMessage] = useState<Message | null>(null)
+  const [sending, setSending] = useState<ActionName | null>(null)
+  const action = useSingleAction()
+  const month = useMemo(() => (ledger && period ? { ledger, period } : null), [ledger, period])
+  const { answer, reload } = useShownAnswer({
+    question: bridge.isDesktop ? month : null,
+    isActive,
+    ask: (asked) => bridge.api.period.status(asked.ledger.id, asked.period),
+    onFailure: (error) => setMessage({ tone: 'bad', text: failureText(error, '加载结账状态失败') }),
+  })
+
+  /** `send` answers the words of its success. */
+  function perform(name: ActionName, question: string, send: (month: Month) => Promise<string>) {
+    void action.run(name, async () => {
+      setMessage(null)
+      if (!month) return setMessage({ tone: 'bad', text: '请先选择账套和会计期间' })
+      if (!bridge.isDesktop) return setMessage({ tone: 'bad', text: `浏览器预览模式不支持${name}` })
+      if (!(await askQuestion(question)) || !isStillAt(month)) return
+      setSending(name)
+      try {
+        tellOutcome(month, { tone: 'good', text: await send(month) }, setMessage)
+      } catch (failure) {
+        tellOutcome(month, { tone: 'bad', text: failureText(failure, `${name}失败`) }, setMessage)
+      } finally {
+        setSending(null)
+      }
+    })
+  }
+
+  async function close(closing: Month): Promise<string> {
+    const reply = await bridge.api.period.close({ ledgerId: closing.ledger.id, period: closing.period })
+    if (!reply.success) throw reply
+    const text = buildClosedMessage(reply)
+    await reload()
+    const question = `结账完成，是否立即进入下一会计期间（${reply.nextPeriod}）？`
+    if (
+      isStillAt(closing) &&
+      (await askQuestion(question)) &&
+      (await enterPeriod(closing, reply.nextPeriod))
+    ) {
+      setMessage({ tone: 'good', text: `${text}，已进入 ${reply.nextPeriod}` })
+    }
+    return text
+  }
+
+  async function reopen(reopening: Month): Promise<string> {
+    const ledgerId = reopening.ledger.id
+    const reply = await bridge.api.period.reopen({ ledgerId, period: reopening.period })
+    if (!reply.success) throw reply
+    useLedgerStore.getState().extendStart(ledgerId, reopening.period)
+    await reload()
+    return '反结账完成，当前期间已恢复可编辑状态。'
+  }
+
+  return {
+    status: answer?.period === period ? answer : null,
+    canOperate: month !== null && bridge.isDesktop,
+    /** The action that the user has confirmed, while it runs. */
+    sending,
+    message,
+    close: () => perform('结账', buildCloseQuestion(period), close),
+    reopen: () => perform('反结账', '确认反结账当前期间？', reopen),
+  }
+}
+
+/** Takes the ledger and every screen to another period, unless the user has left this one. Answers whether it did. */
+async function enterPeriod(from: Month, period: string): Promise<boolean> {
+  if (!isStillAt(from)) return false
+  const reply = await bridge.api.ledger.update({ id: from.ledger.id, currentPeriod: period })
+  if (!reply.success) throw new Error(reply.error || '切换下一会计期间失败')
+  if (!isStillAt(from)) return false
+  useLedgerStore.getState().updateCurrentLedgerPeriod(period)
+  return true
+}

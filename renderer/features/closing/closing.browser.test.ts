@@ -1,0 +1,101 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
+import { createTestLedger } from '../../../test/support/books.ts'
+import { type ClosingBooks, openClosingBooks } from '../../../test/support/closingBooks.ts'
+import { createPageUser } from '../../../test/support/pageUser.ts'
+
+const COMPANY = '示例公司（企业）'
+const FOUNDATION = '示例基金会（民非）'
+
+let books: ClosingBooks
+let application: ApplicationPage
+let user: ReturnType<typeof createPageUser>
+
+beforeAll(async () => {
+  books = await openClosingBooks({ name: '示例公司' })
+  await books.book({ 1122: 500, 6001: -500 }, { status: 0 })
+  await createTestLedger(books.admin, { name: '示例基金会', standard: 'npo' })
+  application = await openApplicationPage(books.db, books.admin.actor!)
+  user = createPageUser(application.page)
+})
+
+afterAll(() => application?.page.browser().close())
+
+test('late rules stay out of another ledger, and Escape drops the copy of the editor', async () => {
+  await user.chooseLedger(COMPANY)
+  const answerRules = application.hold('carryForward:rules')
+  await user.openFeature('账套设置', '期末损益结转设置')
+  await user.chooseLedger(FOUNDATION)
+  await user.see('可选结转目标：2')
+  await user.settle(answerRules)
+  expect(await user.readPage()).not.toContain('本年利润')
+
+  const choice = '410101 捐赠收入-非限定性 期末结转目标'
+  await user.press('button', '自定义编辑')
+  await user.press('combobox', choice)
+  await user.press('option', '请选择结转目标科目')
+  await user.see('待配置')
+  await user.pressKeys('Escape')
+  await expect.poll(user.readPage).not.toContain('待配置')
+
+  await user.press('button', '自定义编辑')
+  await user.press('combobox', choice)
+  await user.press('option', '请选择结转目标科目')
+  await user.press('button', '应用到页面草稿')
+  await user.press('button', '保存规则')
+  await user.see('以下末级收入/费用科目尚未选择结转目标：410101')
+})
+
+test('a late preview is not shown in another ledger, and a double click executes once', async () => {
+  await user.chooseLedger(COMPANY)
+  await user.openFeature('账务处理', '期末损益结转')
+  await user.see('当前期间已记账凭证中无可结转的损益金额')
+  const answerPreview = application.hold('carryForward:preview')
+  await user.press('checkbox', '未记账凭证')
+  await user.chooseLedger(FOUNDATION)
+  await user.see('当前期间全部状态凭证中无可结转的损益金额')
+  await user.settle(answerPreview)
+  expect(await user.readPage()).toContain('结转金额：0.00')
+
+  await user.chooseLedger(COMPANY)
+  await user.see('结转金额：500.00')
+  await doubleClick('执行结转')
+  await doubleClick('确定')
+  await user.see('损益结转完成')
+  expect(await user.readPage()).not.toContain('是否继续')
+  expect(books.readLogs('plCarryForward')).toHaveLength(1)
+})
+
+test('a close that is answered late moves no other ledger', async () => {
+  await user.chooseLedger(COMPANY)
+  await user.openFeature('账务处理', '结账')
+  const answerClose = application.hold('period:close')
+  await user.press('button', '执行结账')
+  await user.press('button', '确定')
+  await user.chooseLedger(FOUNDATION)
+  await user.settle(answerClose)
+  expect(await user.readPage()).not.toMatch(/结账完成|已结账/)
+
+  await user.chooseLedger(COMPANY)
+  await user.see('当前会计期间：2026-02')
+})
+
+test('a double click on the first question leaves the second to be answered', async () => {
+  await user.chooseLedger(FOUNDATION)
+  await user.press('button', '执行结账')
+  await doubleClick('确定')
+  await user.see('是否立即进入下一会计期间（2026-02）？')
+  await user.press('button', '取消')
+  await user.see('结账状态：已结账（')
+  await expect.poll(() => application.page.evaluate(() => document.activeElement?.role)).toBe('tabpanel')
+  expect(await user.readPage()).toContain('当前会计期间：2026-01')
+})
+
+/** As a hand does it: the second click comes when the page has long answered the first. */
+async function doubleClick(name: string): Promise<void> {
+  const { mouse } = application.page
+  await user.press('button', name)
+  await new Promise((resolve) => setTimeout(resolve, 250))
+  await mouse.down({ clickCount: 2 } as object)
+  await mouse.up({ clickCount: 2 } as object)
+}

@@ -1,0 +1,71 @@
+import { useMemo, useState } from 'react'
+import { bridge } from '../../../state/bridge.ts'
+import { failureText } from '../../../state/failureText.ts'
+import type { LedgerRow } from '../../../state/ledgerStore.ts'
+import { useSingleAction } from '../../../state/useSingleAction.ts'
+import { askQuestion, type Message } from '../../../ui/index.ts'
+import { useShownAnswer } from '../useShownAnswer.ts'
+import { isStillAt, tellOutcome } from '../workingPlace.ts'
+import { buildExecutedMessage, buildExecuteQuestion } from './settleTexts.ts'
+
+export interface SettlementScope {
+  ledger: LedgerRow | null
+  period: string
+  includeUnpostedVouchers: boolean
+}
+
+/** The carry-forward of one ledger in one period: previewed and executed. Mount it anew for another. */
+export function useSettlement(
+  { ledger, period, includeUnpostedVouchers }: SettlementScope,
+  isActive: boolean,
+) {
+  const [message, setMessage] = useState<Message | null>(null)
+  const [isExecuting, setExecuting] = useState(false)
+  const action = useSingleAction()
+  const scope = useMemo(
+    () =>
+      ledger && period && bridge.isDesktop ? { ledgerId: ledger.id, period, includeUnpostedVouchers } : null,
+    [ledger, period, includeUnpostedVouchers],
+  )
+  const {
+    answer: preview,
+    isLoading,
+    reload,
+  } = useShownAnswer({
+    question: scope,
+    isActive,
+    ask(asked) {
+      setMessage(null)
+      return bridge.api.carryForward.preview(asked)
+    },
+    onFailure: (error) => setMessage({ tone: 'bad', text: failureText(error, '加载损益结转预览失败') }),
+  })
+
+  async function execute(): Promise<void> {
+    if (!ledger || !scope || !preview) return
+    const place = { ledger, period }
+    if (!(await askQuestion(buildExecuteQuestion(preview))) || !isStillAt(place)) return
+    setMessage(null)
+    setExecuting(true)
+    try {
+      const reply = await bridge.api.carryForward.execute(scope)
+      if (!reply.success) throw reply
+      await reload()
+      setMessage({ tone: 'good', text: buildExecutedMessage(reply) })
+    } catch (failure) {
+      tellOutcome(place, { tone: 'bad', text: failureText(failure, '执行损益结转失败') }, setMessage)
+    } finally {
+      setExecuting(false)
+    }
+  }
+
+  return {
+    preview,
+    message,
+    canLoad: scope !== null,
+    isLoading,
+    isExecuting,
+    reload,
+    execute: () => action.run('execute', execute),
+  }
+}

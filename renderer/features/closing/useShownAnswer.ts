@@ -1,0 +1,50 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useLatestRequest } from '../../state/latestRequest.ts'
+
+interface Asking<Question, Answer> {
+  /** Another object is another question; null while there is nothing to ask. */
+  question: Question | null
+  /** A hidden page asks when it is shown. */
+  isActive: boolean
+  ask: (question: Question) => Promise<Answer>
+  onFailure: (error: unknown) => void
+}
+
+/** What a page shows: the answer to its latest question, or null when that has failed. */
+export function useShownAnswer<Question, Answer>({
+  question,
+  isActive,
+  ask,
+  onFailure,
+}: Asking<Question, Answer>) {
+  const [last, setLast] = useState<{ question: Question; answer: Answer | null } | null>(null)
+  const [isAsking, setAsking] = useState(false)
+  const asked = useRef<Question>(null)
+  const begin = useLatestRequest()
+
+  async function load(wanted: Question | null): Promise<void> {
+    if (wanted === null) return
+    const counts = begin()
+    asked.current = wanted
+    setAsking(true)
+    const answer = await ask(wanted).catch((error: unknown) => {
+      if (counts()) onFailure(error)
+      return null
+    })
+    if (!counts()) return
+    setLast({ question: wanted, answer })
+    setAsking(false)
+  }
+
+  const loadNew = useEffectEvent(load)
+  useEffect(() => {
+    if (isActive && question !== asked.current) void loadNew(question)
+  }, [isActive, question])
+
+  return {
+    answer: last?.answer ?? null,
+    isLoading: question !== null && (isAsking || last?.question !== question),
+    /** Puts the latest question again, also when that came after the action which calls this was begun. */
+    reload: () => load(asked.current),
+  }
+}
