@@ -80,7 +80,7 @@ test('a close that is answered late moves no other ledger', async () => {
   await user.see('当前会计期间：2026-02')
 })
 
-test('a double click on the first question leaves the second to be answered', async () => {
+test('who does not follow a close stays on the closed period, with the focus on the page', async () => {
   await user.chooseLedger(FOUNDATION)
   await user.press('button', '执行结账')
   await doubleClick('确定')

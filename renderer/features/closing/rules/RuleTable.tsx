@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { memo, useMemo } from 'react'
 import { type CarryForwardChart, formatSubjectLabel } from '../../../../shared/carryForwardChart.ts'
 import {
   Badge,
@@ -37,20 +37,8 @@ export function RuleTable({ titles, chart, targets, onChange, disabled, ...rest 
   const options = useMemo(() => listTargetOptions(chart, '请选择结转目标科目'), [chart])
   const labelOf = ([source]: Rule) => formatSubjectLabel(chart, source)
 
-  function renderChoice(rule: Rule) {
-    const [source, target] = rule
-    const isInvalid = getRuleState(chart, target) === 'invalid'
-    const invalidOption = { value: target, label: `[无效] ${target}（请重新选择）` }
-    return (
-      <Select
-        aria-label={`${labelOf(rule)} ${titles.target}`}
-        className="w-full"
-        value={target}
-        options={isInvalid ? options.toSpliced(1, 0, invalidOption) : options}
-        disabled={disabled}
-        onValueChange={(chosen) => onChange(new Map(targets).set(source, chosen))}
-      />
-    )
+  function renderChoice([source]: Rule) {
+    return <TargetChoice {...{ source, title: titles.target, chart, targets, options, onChange, disabled }} />
   }
 
   function renderState([, target]: Rule) {
@@ -74,6 +62,30 @@ export function RuleTable({ titles, chart, targets, onChange, disabled, ...rest 
     />
   )
 }
+
+interface TargetChoiceProps extends Pick<RuleTableProps, 'chart' | 'targets' | 'onChange' | 'disabled'> {
+  source: string
+  title: string
+  options: SelectOption<string>[]
+}
+
+/** Not drawn again while the table scrolls. */
+const TargetChoice = memo(
+  ({ source, title, chart, targets, options, onChange, disabled }: TargetChoiceProps) => {
+    const target = targets.get(source) ?? ''
+    const invalidOption = { value: target, label: `[无效] ${target}（请重新选择）` }
+    return (
+      <Select
+        aria-label={`${formatSubjectLabel(chart, source)} ${title}`}
+        className="w-full"
+        value={target}
+        options={getRuleState(chart, target) === 'invalid' ? options.toSpliced(1, 0, invalidOption) : options}
+        disabled={disabled}
+        onValueChange={(chosen) => onChange(new Map(targets).set(source, chosen))}
+      />
+    )
+  },
+)
 
 /** Every target, behind the entry that stands for none. */
 export function listTargetOptions(chart: CarryForwardChart, none: string): SelectOption<string>[] {
