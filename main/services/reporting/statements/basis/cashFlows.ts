@@ -7,7 +7,7 @@ import { getRootCode } from './statementChart.ts'
 import {
   ENTRIES_IN_RANGE,
   isEffective,
-  queryEntries,
+  queryRange,
   STANDING_COLUMNS,
   type VoucherStanding,
 } from './voucherSelection.ts'
@@ -79,7 +79,7 @@ function* readTaggedSums(
   search: FlowSearch,
   needsCounterparts: boolean,
 ): Generator<CashFlow> {
-  const sums = queryEntries<VoucherStanding & { itemId: bigint; roots: string; netCents: bigint }>(
+  const sums = queryRange<VoucherStanding & { itemId: bigint; roots: string; netCents: bigint }>(
     db,
     `SELECT ${STANDING_COLUMNS}, entry.cash_flow_item_id AS itemId,
        ${needsCounterparts ? COUNTERPART_ROOTS : `'[]'`} AS roots,

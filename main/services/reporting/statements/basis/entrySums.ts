@@ -1,10 +1,10 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { isInRange, type MonthRange } from './monthRange.ts'
 import {
-  ENTRIES_IN_RANGE,
   isEffective,
-  queryEntries,
+  queryRange,
   STANDING_COLUMNS,
+  VOUCHER_IS_IN_RANGE,
   type VoucherStanding,
 } from './voucherSelection.ts'
 
@@ -19,16 +19,27 @@ export interface EntrySum extends VoucherStanding {
 /** Debit less credit by subject code. A code whose entries cancel out is there with 0. */
 export type Movements = ReadonlyMap<string, bigint>
 
-/** Every bound of a statement is a whole month, so these sums serve all its balances and ranges. */
+/**
+ * Every bound of a statement is a whole month, so these sums serve all its balances and ranges. The vouchers are
+ * grouped first: sorting each group's entries by code alone takes half as long as sorting all by five columns.
+ */
 export function listEntrySums(db: DatabaseSync, ledgerId: number, range: MonthRange): EntrySum[] {
-  return queryEntries<EntrySum>(
+  const groups = queryRange<VoucherStanding & { period: string; ids: string }>(
     db,
-    `SELECT entry.subject_code AS code, ${STANDING_COLUMNS}, voucher.period,
-       SUM(entry.debit_amount - entry.credit_amount) AS netCents
-     ${ENTRIES_IN_RANGE} AND entry.debit_amount <> entry.credit_amount
-     GROUP BY code, month, isPosted, isCarryForward, voucher.period`,
+    `SELECT ${STANDING_COLUMNS}, voucher.period, json_group_array(voucher.id) AS ids
+     FROM vouchers AS voucher WHERE ${VOUCHER_IS_IN_RANGE}
+     GROUP BY month, isPosted, isCarryForward, voucher.period`,
     { ledgerId, range },
-  ).toArray()
+  )
+  const sumByCode = db.prepare(
+    `SELECT subject_code AS code, SUM(debit_amount - credit_amount) AS netCents
+     FROM json_each(?) AS chosen CROSS JOIN voucher_entries ON voucher_id = chosen.value
+     WHERE debit_amount <> credit_amount GROUP BY code`,
+  )
+  sumByCode.setReadBigInts(true)
+  return [...groups].flatMap(({ ids, ...group }) =>
+    (sumByCode.all(ids) as { code: string; netCents: bigint }[]).map((sum) => ({ ...group, ...sum })),
+  )
 }
 
 export function sumMovements(

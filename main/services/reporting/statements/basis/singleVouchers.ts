@@ -3,7 +3,7 @@ import type { MonthRange } from './monthRange.ts'
 import {
   ENTRIES_IN_RANGE,
   isEffective,
-  queryEntries,
+  queryRange,
   STANDING_COLUMNS,
   type VoucherStanding,
 } from './voucherSelection.ts'
@@ -37,7 +37,7 @@ type EntryRow = SingleEntry & VoucherStanding & Omit<SingleVoucher, 'entries'>
 
 /** The few effective vouchers that sums cannot describe, whole and in the order of their ids. */
 export function* readSingleVouchers(db: DatabaseSync, search: VoucherSearch): Generator<SingleVoucher> {
-  const rows = queryEntries<EntryRow>(
+  const rows = queryRange<EntryRow>(
     db,
     `SELECT voucher.id, voucher.voucher_date AS date, voucher.period, ${STANDING_COLUMNS}, entry.subject_code AS code,
        entry.debit_amount - entry.credit_amount AS netCents, entry.cash_flow_item_id AS cashFlowItemId

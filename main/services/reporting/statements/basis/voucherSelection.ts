@@ -12,20 +12,21 @@ export interface VoucherStanding {
 export const STANDING_COLUMNS = `substr(voucher.voucher_date, 1, 7) AS month, voucher.status = 2 AS isPosted,
   voucher.is_carry_forward = 1 AS isCarryForward`
 
-// The CROSS JOIN and the plus make SQLite start from the ledger's vouchers, not from all entries or from the index
-// of dates, which holds the vouchers of every ledger.
+// The plus keeps SQLite from the index of dates, which holds the vouchers of every ledger.
+export const VOUCHER_IS_IN_RANGE = `voucher.ledger_id = :ledgerId AND voucher.status <> 3
+  AND +voucher.voucher_date BETWEEN :firstDay AND :lastDay`
+
+// The CROSS JOIN makes it start from the ledger's vouchers, not from the entries of all ledgers.
 export const ENTRIES_IN_RANGE = `FROM vouchers AS voucher
-  CROSS JOIN voucher_entries AS entry ON entry.voucher_id = voucher.id
-  WHERE voucher.ledger_id = :ledgerId AND voucher.status <> 3
-    AND +voucher.voucher_date BETWEEN :firstDay AND :lastDay`
+  CROSS JOIN voucher_entries AS entry ON entry.voucher_id = voucher.id WHERE ${VOUCHER_IS_IN_RANGE}`
 
 /** Carry-forward vouchers would empty the very subjects that a statement reports, so they never count. */
 export function isEffective(voucher: VoucherStanding, includeUnpostedVouchers: boolean): boolean {
   return !voucher.isCarryForward && (includeUnpostedVouchers || Boolean(voucher.isPosted))
 }
 
-/** The rows of a query over `ENTRIES_IN_RANGE`, one by one, with every integer as a big one. */
-export function queryEntries<Row>(
+/** The rows of a query that holds `VOUCHER_IS_IN_RANGE`, one by one, with every integer as a big one. */
+export function queryRange<Row>(
   db: DatabaseSync,
   sql: string,
   { ledgerId, range }: { ledgerId: number; range: MonthRange },
