@@ -44,8 +44,8 @@ ${PAPER_RULES.join('\n')}
   gap: 12px;
   font-size: 11px;
 }
-.print-meta { margin-bottom: 10px; white-space: nowrap; }
-.print-meta > :nth-child(-n + 2) { overflow: hidden; text-overflow: ellipsis; }
+.print-meta { margin-bottom: 10px; }
+:is(.print-meta, .voucher-sheet-footer) > * { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .align-left, .print-meta-left, .voucher-meta-left { text-align: left; }
 .align-center, .print-meta-center, .voucher-meta-center { text-align: center; }
 .align-right, .print-meta-right, .voucher-meta-right { text-align: right; }
@@ -87,11 +87,20 @@ th { white-space: pre-line; }
 .print-book-title-spacer { min-height: 1px; }
 
 .voucher-page.double { display: flex; flex-direction: column; }
-.voucher-sheet-inner { padding: 8px 10px; border: 1px solid #111827; }
+.voucher-sheet-inner { padding: 8px 10px calc(var(--voucher-table-gap) + 16px + 8px); border: 1px solid #111827; }
 .voucher-sheet-empty { min-height: 120mm; }
 .voucher-meta { margin-bottom: var(--voucher-table-gap); }
 .voucher-meta-triple { grid-template-columns: repeat(3, minmax(0, 1fr)); }
-.voucher-sheet-footer { margin-top: var(--voucher-table-gap); }
+/* The signatures stand in the frame's padding and take no room of their own. From a voucher's second sheet on the
+   browser forgets "break-before: avoid", and they could land on a sheet by themselves. */
+.voucher-sheet-footer {
+  position: relative;
+  top: var(--voucher-table-gap);
+  contain: size;
+  grid-template-rows: 16px;
+  height: 0;
+  line-height: 16px;
+}
 .voucher-fit-cell { height: var(--preview-voucher-row-height); overflow: hidden; }
 .voucher-amount-cell { white-space: nowrap; overflow: hidden; }
 .voucher-amount-text { display: inline-block; width: 100%; line-height: 1.2; font-variant-numeric: tabular-nums; }

@@ -1,8 +1,10 @@
 /** What the preview shows around the sheets. None of it is printed. */
 export const PREVIEW_STYLE = `
+/* It has the focus, so that keys scroll; a ring around it would be printed too. */
+.preview-canvas { outline: none; }
 @media screen {
   body { display: flex; flex-direction: column; height: 100vh; background: #e5e7eb; }
-  .preview-canvas { flex: 1; overflow: auto; padding: 18px 0; outline: none; }
+  .preview-canvas { flex: 1; overflow: auto; padding: 18px 0; }
   /* Only the cards in sight are laid out: a year's vouchers are thousands. */
   .page-card {
     width: calc(var(--paper-width) + 24px);
