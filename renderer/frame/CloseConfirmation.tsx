@@ -38,12 +38,13 @@ export function CloseConfirmation() {
     })
   }, [])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every change of the form is shown and told anew
+  // Every change of the form is shown and told anew.
+  const shownForm = request === null ? null : [isDiscarding, isSaving].join()
   useEffect(() => {
-    if (request === null) return
+    if (request === null || shownForm === null) return
     firstButton.current?.focus()
     bridge.closeGuard?.reply(request, 'shown')
-  }, [request, isDiscarding, isSaving])
+  }, [request, shownForm])
 
   function finish(action: CloseAction) {
     if (request === null) return

@@ -3,65 +3,75 @@ import { describeLedger } from '../state/ledgerChoice.ts'
 import { useLedgerStore } from '../state/ledgerStore.ts'
 import { hasPermissionAccess } from '../state/modules.ts'
 import { useUIStore } from '../state/uiStore.ts'
-import { Button, MonthField, Select } from '../ui/index.ts'
+import { Button, MonthField, Notice, Select } from '../ui/index.ts'
 import { LedgerActions } from './componentMap.tsx'
 import { signOut } from './signOut.ts'
-import { switchPeriod } from './switchPeriod.ts'
+import { switchLedger } from './switchLedger.ts'
+import { usePeriodSwitch } from './usePeriodSwitch.ts'
 
 const NO_LEDGER = 0
 
 export function Header({ user }: { user: UserOutput }) {
   const currentPeriod = useLedgerStore((state) => state.currentPeriod)
   const openTab = useUIStore((state) => state.openTab)
+  const { switchPeriod, refusal } = usePeriodSwitch(user)
   return (
-    <header className="flex h-12 shrink-0 items-center gap-2 border-b border-line px-2 wide:px-3">
-      <h1 className="sr-only">Zelk Accounting 主界面</h1>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset draws a frame of its own */}
-      <div role="group" aria-label="账套切换" className="flex min-w-0 items-center gap-1 wide:gap-2">
-        <span className="shrink-0 text-muted">账套：</span>
-        <LedgerSelect />
-        {LedgerActions && hasPermissionAccess(user, 'ledger_settings') && (
-          // In a small window the words alone have room.
-          <div className="flex shrink-0 items-center max-wide:[&_button]:px-1.5 max-wide:[&_svg]:hidden">
-            <LedgerActions />
-          </div>
-        )}
-      </div>
-      <span className="h-5 w-px shrink-0 bg-line" />
-      {/* biome-ignore lint/a11y/useSemanticElements: as above */}
-      <div
-        role="group"
-        aria-label="会计期间切换"
-        className="flex shrink-0 items-center gap-1 wide:gap-2 wide:px-1"
-      >
-        <span className="text-muted">会计期间：</span>
-        <MonthField aria-label="选择会计期间" value={currentPeriod} onValueChange={switchPeriod} />
-      </div>
-      <div className="ml-auto flex shrink-0 items-center">
-        <Button
-          kind="quiet"
-          className="max-wide:px-2"
-          onClick={() => openTab({ id: 'my-preferences', title: '我的偏好', componentType: 'MyPreferences' })}
+    <>
+      <header className="flex h-12 shrink-0 items-center gap-2 border-b border-line px-2 wide:px-3">
+        <h1 className="sr-only">Zelk Accounting 主界面</h1>
+        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset draws a frame of its own */}
+        <div role="group" aria-label="账套切换" className="flex min-w-0 items-center gap-1 wide:gap-2">
+          <span className="shrink-0 text-muted">账套：</span>
+          <LedgerSelect />
+          {LedgerActions && hasPermissionAccess(user, 'ledger_settings') && (
+            // In a small window the words alone have room.
+            <div className="flex shrink-0 items-center max-wide:[&_button]:px-1.5 max-wide:[&_svg]:hidden">
+              <LedgerActions />
+            </div>
+          )}
+        </div>
+        <span className="h-5 w-px shrink-0 bg-line" />
+        {/* biome-ignore lint/a11y/useSemanticElements: as above */}
+        <div
+          role="group"
+          aria-label="会计期间切换"
+          className="flex shrink-0 items-center gap-1 wide:gap-2 wide:px-1"
         >
-          我的偏好
-        </Button>
-        <Button kind="quiet" className="max-wide:px-2" onClick={signOut}>
-          <span className="flex whitespace-pre">
-            <span className="max-w-[100px] truncate wide:max-w-[180px]">
-              {user.realName || user.username || '当前用户'}
+          <span className="text-muted">会计期间：</span>
+          <MonthField aria-label="选择会计期间" value={currentPeriod} onValueChange={switchPeriod} />
+        </div>
+        <div className="ml-auto flex shrink-0 items-center">
+          <Button
+            kind="quiet"
+            className="max-wide:px-2"
+            onClick={() =>
+              openTab({ id: 'my-preferences', title: '我的偏好', componentType: 'MyPreferences' })
+            }
+          >
+            我的偏好
+          </Button>
+          <Button kind="quiet" className="max-wide:px-2" onClick={signOut}>
+            <span className="flex whitespace-pre">
+              <span className="max-w-[100px] truncate wide:max-w-[180px]">
+                {user.realName || user.username || '当前用户'}
+              </span>
+              {' | 退出登录'}
             </span>
-            {' | 退出登录'}
-          </span>
-        </Button>
-      </div>
-    </header>
+          </Button>
+        </div>
+      </header>
+      {refusal && (
+        <Notice tone="waiting" className="shrink-0 rounded-none! border-b border-line">
+          {refusal}
+        </Notice>
+      )}
+    </>
   )
 }
 
 function LedgerSelect() {
   const ledgers = useLedgerStore((state) => state.ledgers)
   const currentLedger = useLedgerStore((state) => state.currentLedger)
-  const setCurrentLedger = useLedgerStore((state) => state.setCurrentLedger)
   const options = ledgers.map((ledger) => ({ value: ledger.id, label: describeLedger(ledger) }))
   return (
     <Select
@@ -69,10 +79,7 @@ function LedgerSelect() {
       className="w-[232px] min-w-[140px] shrink"
       value={currentLedger?.id ?? NO_LEDGER}
       options={[{ value: NO_LEDGER, label: '未选择' }, ...options]}
-      onValueChange={(id) => {
-        const chosen = ledgers.find((ledger) => ledger.id === id)
-        if (chosen) setCurrentLedger(chosen)
-      }}
+      onValueChange={switchLedger}
     />
   )
 }

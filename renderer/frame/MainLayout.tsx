@@ -9,12 +9,12 @@ import { TabBar } from './TabBar.tsx'
 import { useLedgerList, useUserWallpaper } from './useFrameData.ts'
 import { Workspace } from './Workspace.tsx'
 
-/** The frame in which a signed-in user works. */
+/** The frame in which a signed-in user works. Each user has one of their own: give it a `key`. */
 export function MainLayout({ user }: { user: UserOutput }) {
   const wallpaperUrl = useWallpaperStore((state) => state.wallpaper.wallpaperUrl)
   const isSuspended = useUIStore((state) => state.isMenuSuspended)
   useLedgerList(user)
-  useUserWallpaper(user.id)
+  useUserWallpaper()
   return (
     <Desk wallpaperUrl={wallpaperUrl} className="flex">
       <div className="absolute inset-0 -z-10 bg-linear-to-r from-desk-dim from-15% to-desk-dim-end" />

@@ -1,10 +1,12 @@
 import { useEffect, useRef } from 'react'
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
 import { bridge } from '../state/bridge.ts'
+import { useLatestRequest } from '../state/latestRequest.ts'
 import { preferredLedgerId, resolveCurrentLedger } from '../state/ledgerChoice.ts'
 import { type LedgerRow, useLedgerStore } from '../state/ledgerStore.ts'
 import { resolveStartupTabPreset } from '../state/modules.ts'
 import { useUIStore } from '../state/uiStore.ts'
+import { useLoadWhenShown } from '../state/useLoadWhenShown.ts'
 import { useWallpaperStore } from '../state/wallpaperStore.ts'
 
 /**
@@ -15,13 +17,13 @@ export function useLedgerList(user: UserOutput): void {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
   const tabCount = useUIStore((state) => state.tabs.length)
   const hasOpenedStartPage = useRef(false)
+  const begin = useLatestRequest()
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these may have changed what the user can see
-  useEffect(() => {
-    let isOvertaken = false
+  useLoadWhenShown([ledgerId, tabCount, user.isAdmin].join(), () => {
+    const counts = begin()
     Promise.all([bridge.api.ledger.list(), bridge.api.settings.preferences()])
       .then(([ledgers, preferences]) => {
-        if (isOvertaken) return
+        if (!counts()) return
         const { default_ledger_id, default_home_tab } = preferences
         takeLedgers(ledgers, preferredLedgerId(default_ledger_id))
         const { tabs, openTab } = useUIStore.getState()
@@ -30,12 +32,9 @@ export function useLedgerList(user: UserOutput): void {
         openTab(resolveStartupTabPreset(default_home_tab))
       })
       .catch((error: unknown) => {
-        if (!isOvertaken) console.error('load ledgers failed', error)
+        if (counts()) console.error('load ledgers failed', error)
       })
-    return () => {
-      isOvertaken = true
-    }
-  }, [ledgerId, tabCount, user.id, user.isAdmin])
+  })
 }
 
 /** While the same ledger stays current, its row and the working period stay as the user has them. */
@@ -47,18 +46,17 @@ function takeLedgers(ledgers: LedgerRow[], preferredId: number | null): void {
 }
 
 /** Lays the user's own picture on the desk, and clears it when the user goes. */
-export function useUserWallpaper(userId: number): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another user has another picture
+export function useUserWallpaper(): void {
+  const begin = useLatestRequest()
   useEffect(() => {
     const { setWallpaper, resetWallpaper } = useWallpaperStore.getState()
-    let isGone = false
+    const counts = begin()
     bridge.api.settings
       .wallpaper()
-      .then((state) => !isGone && setWallpaper(state))
-      .catch(() => !isGone && resetWallpaper())
+      .then((state) => counts() && setWallpaper(state))
+      .catch(() => counts() && resetWallpaper())
     return () => {
-      isGone = true
       resetWallpaper()
     }
-  }, [userId])
+  }, [begin])
 }

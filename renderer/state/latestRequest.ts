@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useLedgerStore } from './ledgerStore.ts'
 
 /** Begins a request, which overtakes those before it. What it gives tells whether the answer still counts. */
@@ -25,9 +25,16 @@ export function createLatestLedgerRequest(): BeginRequest {
 }
 
 export function useLatestRequest(): BeginRequest {
-  return useState(createLatestRequest)[0]
+  return useWhileMounted(createLatestRequest)
 }
 
 export function useLatestLedgerRequest(): BeginRequest {
-  return useState(createLatestLedgerRequest)[0]
+  return useWhileMounted(createLatestLedgerRequest)
+}
+
+/** No answer counts for a component that has gone. */
+function useWhileMounted(create: () => BeginRequest): BeginRequest {
+  const [begin] = useState(create)
+  useEffect(() => () => void begin(), [begin])
+  return begin
 }

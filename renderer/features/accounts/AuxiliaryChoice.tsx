@@ -21,7 +21,7 @@ export function AuxiliaryChoice({ form, onChange, customItems, isCashFlowForced 
         {/* In one line, so that a change of the parent moves nothing. */}
         <div className="flex items-center gap-3 border-b border-line pb-3">
           <Checkbox
-            checked={form.isCashFlow}
+            checked={form.isCashFlow || isCashFlowForced}
             disabled={isCashFlowForced}
             onCheckedChange={(isCashFlow) => onChange((last) => ({ ...last, isCashFlow }))}
           >

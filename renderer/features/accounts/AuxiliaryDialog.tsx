@@ -5,6 +5,7 @@ import { bridge } from '../../state/bridge.ts'
 import { useUnsaved } from '../../state/editNotices.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
 import {
   Button,
   DialogPanel,
@@ -49,22 +50,26 @@ export function AuxiliaryDialog({
   const codeField = useRef<HTMLInputElement>(null)
   const ledger = useLedgerStore((state) => state.currentLedger)
   const [form, setForm] = useState(openedForm)
-  const [isSaving, setSaving] = useState(false)
+  const action = useSingleAction<'save'>()
+  const isSaving = action.running !== null
   const isChanged =
     form.code !== openedForm.code || form.name !== openedForm.name || form.category !== openedForm.category
   useUnsaved('辅助账设置', open && isChanged, isSaving)
 
   const refuse = (text: string) => onMessage({ tone: 'bad', text })
 
-  async function save(event: FormEvent) {
+  function submit(event: FormEvent) {
     event.preventDefault()
+    action.run('save', save)
+  }
+
+  async function save() {
     onMessage(null)
     const code = form.code.trim()
     const name = form.name.trim()
     if (!ledger) return refuse('请先选择账套')
     if (!bridge.isDesktop) return refuse('浏览器预览模式不支持辅助账设置操作')
     if (!code || !name) return refuse('请完整填写辅助账编码和名称')
-    setSaving(true)
     try {
       const { auxiliary } = bridge.api
       const reply = edited
@@ -74,8 +79,6 @@ export function AuxiliaryDialog({
       else refuse(failureText(reply, '保存辅助账失败'))
     } catch (error) {
       refuse(failureText(error, '保存辅助账失败'))
-    } finally {
-      setSaving(false)
     }
   }
 
@@ -99,7 +102,7 @@ export function AuxiliaryDialog({
         }
       >
         <MessageLine className="-my-2" message={message} />
-        <form id={formId} onSubmit={save} className="flex flex-col gap-4">
+        <form id={formId} onSubmit={submit} className="flex flex-col gap-4">
           <Field label="所属分类">
             <Select
               value={form.category}

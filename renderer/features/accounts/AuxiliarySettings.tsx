@@ -1,11 +1,11 @@
 import { Plus } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { type AuxiliaryCategory, getAuxiliaryLabel } from '../../../shared/auxiliaryCategories.ts'
 import type { AuxiliaryItemRow } from '../../../shared/contracts/requests/auxiliary.ts'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { useLedgerRows } from '../../state/useLedgerRows.ts'
+import { useLedgerState } from '../../state/useLedgerState.ts'
 import { askQuestion, Button, MessageLine, Page, PageHead, useLedgerMessage } from '../../ui/index.ts'
 import { AuxiliaryDialog, type AuxiliaryForm } from './AuxiliaryDialog.tsx'
 import { AuxiliaryTable } from './AuxiliaryTable.tsx'
@@ -21,11 +21,10 @@ const NO_ITEMS: AuxiliaryItemRow[] = []
 
 /** The customers, suppliers, employees … of the current ledger, one category at a time. */
 export function AuxiliarySettings() {
-  const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
   const [message, setMessage] = useLedgerMessage()
   const [activeCategory, setActiveCategory] = useState<AuxiliaryCategory>('customer')
   const [dialog, setDialog] = useState<OpenedDialog | null>(null)
-  const [isDialogOpen, setDialogOpen] = useState(false)
+  const [isDialogOpen, setDialogOpen] = useLedgerState(false)
   const { rows, isLoading, reload } = useLedgerRows(readItems, NO_ITEMS, (error) =>
     tellFailure(error, '加载辅助账失败'),
   )
@@ -33,9 +32,6 @@ export function AuxiliarySettings() {
     () => rows.filter(({ category }) => category === activeCategory),
     [rows, activeCategory],
   )
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the dialog belongs to the ledger before
-  useEffect(() => setDialogOpen(false), [ledgerId])
 
   function tellFailure(failure: unknown, fallback: string) {
     setMessage({ tone: 'bad', text: failureText(failure, fallback) })

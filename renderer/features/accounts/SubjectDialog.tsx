@@ -5,6 +5,7 @@ import { bridge } from '../../state/bridge.ts'
 import { useUnsaved } from '../../state/editNotices.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
 import {
   Button,
   DialogPanel,
@@ -18,7 +19,6 @@ import {
 } from '../../ui/index.ts'
 import { AuxiliaryChoice } from './AuxiliaryChoice.tsx'
 import {
-  chooseParent,
   findFormFault,
   isCashSubject,
   isSameSubjectForm,
@@ -64,7 +64,8 @@ export function SubjectDialog({
   const formId = useId()
   const codeField = useRef<HTMLInputElement>(null)
   const [form, setForm] = useState(openedForm)
-  const [isSaving, setSaving] = useState(false)
+  const action = useSingleAction<'save'>()
+  const isSaving = action.running !== null
   useUnsaved('会计科目设置', open && !isSameSubjectForm(form, openedForm), isSaving, FIRST_EDITABLE)
 
   const parent = subjectByCode.get(form.parentCode)
@@ -72,14 +73,17 @@ export function SubjectDialog({
 
   const refuse = (text: string) => onMessage({ tone: 'bad', text })
 
-  async function save(event: FormEvent) {
+  function submit(event: FormEvent) {
     event.preventDefault()
+    action.run('save', save)
+  }
+
+  async function save() {
     onMessage(null)
     if (ledgerId === undefined) return refuse('请先选择账套')
     if (!bridge.isDesktop) return refuse('浏览器预览模式不支持账套设置操作')
     const fault = findFormFault(form, edited, customItems.length > 0)
     if (fault) return refuse(fault)
-    setSaving(true)
     try {
       const { subject } = bridge.api
       const reply = edited
@@ -89,8 +93,6 @@ export function SubjectDialog({
       else refuse(failureText(reply, edited ? '修改科目失败' : '新增科目失败'))
     } catch (error) {
       refuse(failureText(error, '保存科目失败'))
-    } finally {
-      setSaving(false)
     }
   }
 
@@ -117,7 +119,7 @@ export function SubjectDialog({
           </>
         }
       >
-        <form id={formId} onSubmit={save} className="flex flex-col gap-4">
+        <form id={formId} onSubmit={submit} className="flex flex-col gap-4">
           {edited ? (
             <ReadOnly label="上级科目" value={describeParent(edited.parent_code, subjectByCode)} />
           ) : (
@@ -164,7 +166,7 @@ interface ParentChoiceProps {
 
 /** The subject above the new one, and what the new one takes from it. */
 function ParentChoice({ chart, form, onChange, parent }: ParentChoiceProps) {
-  const { subjects, subjectByCode, standard } = chart
+  const { subjects, standard } = chart
   const options = useMemo(() => listParentOptions(subjects, standard), [subjects, standard])
   return (
     <div className="grid grid-cols-4 gap-4">
@@ -172,7 +174,7 @@ function ParentChoice({ chart, form, onChange, parent }: ParentChoiceProps) {
         <Select
           value={form.parentCode}
           options={options}
-          onValueChange={(code) => onChange(chooseParent(form, code, subjectByCode.get(code)))}
+          onValueChange={(parentCode) => onChange({ ...form, parentCode })}
         />
       </Field>
       <ReadOnly

@@ -1,8 +1,9 @@
 import { Plus } from 'lucide-react'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLedgerState } from '../../state/useLedgerState.ts'
 import { Button, MessageLine, Page, PageHead, useLedgerMessage } from '../../ui/index.ts'
 import { SubjectDetails } from './SubjectDetails.tsx'
 import { SubjectDialog } from './SubjectDialog.tsx'
@@ -25,9 +26,9 @@ export function SubjectSettings() {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
   const [message, setMessage] = useLedgerMessage()
   const [selectedSubjectId, setSelectedSubjectId] = useState<number | null>(null)
-  const [expandedCodes, setExpandedCodes] = useState(NONE)
-  const [latestCode, setLatestCode] = useState('')
-  const [openDialog, setOpenDialog] = useState<'details' | 'form' | null>(null)
+  const [expandedCodes, setExpandedCodes] = useLedgerState(NONE)
+  const [latestCode, setLatestCode] = useLedgerState('')
+  const [openDialog, setOpenDialog] = useLedgerState<'details' | 'form' | null>(null)
   const [detailSubjectId, setDetailSubjectId] = useState<number | null>(null)
   const [opened, setOpened] = useState<OpenedForm | null>(null)
   const { chart, isLoading, reload } = useSubjectChart((error) =>
@@ -36,16 +37,12 @@ export function SubjectSettings() {
   const { subjects, subjectByCode } = chart
   const selectedSubject = subjects.find(({ id }) => id === selectedSubjectId) ?? subjects[0]
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another ledger starts with nothing open
-  useEffect(() => {
-    setExpandedCodes(NONE)
-    setLatestCode('')
-    setOpenDialog(null)
-  }, [ledgerId])
-
-  const toggleBranch = useCallback((code: string) => {
-    setExpandedCodes((codes) => codes.symmetricDifference(new Set([code])))
-  }, [])
+  const toggleBranch = useCallback(
+    (code: string) => {
+      setExpandedCodes((codes) => codes.symmetricDifference(new Set([code])))
+    },
+    [setExpandedCodes],
+  )
 
   function refuse(text: string) {
     setMessage({ tone: 'bad', text })
@@ -65,8 +62,7 @@ export function SubjectSettings() {
 
   function openEditDialog() {
     if (!selectedSubject) return refuse('请先选择要编辑的科目')
-    const parent = subjectByCode.get(selectedSubject.parent_code ?? '')
-    openForm(editSubjectForm(selectedSubject, parent), selectedSubject)
+    openForm(editSubjectForm(selectedSubject), selectedSubject)
   }
 
   function openDetails() {

@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
 import {
-  chooseParent,
   createSubjectForm,
   editSubjectForm,
   findFormFault,
   isSameSubjectForm,
   type SubjectForm,
+  toCreation,
   toggleAuxiliaryCategory,
   toggleCustomAuxiliaryItem,
+  toUpdate,
 } from './subjectForm.ts'
 import { getAuxiliaryDisplayItems, listParentOptions } from './subjectTexts.ts'
 
@@ -27,15 +28,16 @@ const CAR = {
   ],
 } as SubjectRow
 
-test('a cash parent makes a cash subject, and another parent leaves it one', () => {
-  const below = chooseParent(FORM, '1002', CASH)
-  expect(below).toMatchObject({ parentCode: '1002', isCashFlow: true })
-  expect(chooseParent(below, '1122', PLAIN)).toMatchObject({ parentCode: '1122', isCashFlow: true })
-  expect(editSubjectForm(CAR, CASH).isCashFlow).toBe(true)
+test('a tick that a parent forced goes with that parent, and one that the user set stays', () => {
+  const proposed = createSubjectForm(CASH)
+  expect(toCreation(proposed, 1, CASH).isCashFlow).toBe(true)
+  expect(toCreation({ ...proposed, parentCode: '1122' }, 1, PLAIN).isCashFlow).toBe(false)
+  expect(toCreation({ ...FORM, isCashFlow: true }, 1, PLAIN).isCashFlow).toBe(true)
+  expect(toUpdate(editSubjectForm(CAR), CAR, CASH).isCashFlow).toBe(true)
 })
 
 test('ticking and unticking leaves no change, except that the custom items are forgotten', () => {
-  const opened = editSubjectForm(CAR, undefined)
+  const opened = editSubjectForm(CAR)
   const reordered = toggleCustomAuxiliaryItem(toggleCustomAuxiliaryItem(opened, 7), 7)
   expect(reordered.customAuxiliaryItemIds).toEqual([8, 7])
   expect(isSameSubjectForm(reordered, opened)).toBe(true)

@@ -12,6 +12,7 @@ export interface SubjectForm {
   name: string
   auxiliaryCategories: AuxiliaryCategory[]
   customAuxiliaryItemIds: number[]
+  /** The subject's own tick. Below a cash subject the box is ticked whatever this says, and only there. */
   isCashFlow: boolean
 }
 
@@ -27,28 +28,19 @@ export function createSubjectForm(parent: SubjectRow): SubjectForm {
     name: '',
     auxiliaryCategories: [],
     customAuxiliaryItemIds: [],
-    isCashFlow: isCashSubject(parent),
+    isCashFlow: false,
   }
 }
 
-export function editSubjectForm(subject: SubjectRow, parent: SubjectRow | undefined): SubjectForm {
+export function editSubjectForm(subject: SubjectRow): SubjectForm {
   return {
     parentCode: subject.parent_code ?? '',
     code: subject.code,
     name: subject.name,
     auxiliaryCategories: subject.auxiliary_categories,
     customAuxiliaryItemIds: subject.auxiliary_custom_items.map(({ id }) => id),
-    isCashFlow: isCashSubject(subject) || isCashSubject(parent),
+    isCashFlow: isCashSubject(subject),
   }
-}
-
-/** A cash parent sets the flag; any other leaves it as it is. */
-export function chooseParent(
-  form: SubjectForm,
-  parentCode: string,
-  parent: SubjectRow | undefined,
-): SubjectForm {
-  return { ...form, parentCode, isCashFlow: form.isCashFlow || isCashSubject(parent) }
 }
 
 /** Without the category `custom` there are no custom items. */

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type {
   AuditLogCursor,
   AuditLogFilters,
@@ -6,7 +6,9 @@ import type {
 } from '../../../shared/contracts/requests/auditLog.ts'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
-import { useUIStore } from '../../state/uiStore.ts'
+import { useLatestRequest } from '../../state/latestRequest.ts'
+import { useIsTabShown } from '../../state/useLoadWhenShown.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
 import type { Message } from '../../ui/index.ts'
 
 export const PAGE_SIZE = 50
@@ -22,45 +24,50 @@ function startQuery(filters: AuditLogFilters): Query {
   return { filters, cursors: [undefined], page: 0 }
 }
 
+function toPageFilters({ filters, cursors, page }: Query): AuditLogFilters {
+  return { ...filters, cursor: cursors[page] }
+}
+
 /** A window of the log, page by page: what is written meanwhile appears only with the next query. */
 export function useAuditLogs() {
   const [query, setQuery] = useState(() => startQuery({ endTime: new Date().toISOString() }))
   // What was found last stays while another page is on its way. One row too many tells that yet another follows.
   const [found, setFound] = useState<{ page: number; rows: AuditLogRow[] }>({ page: 0, rows: [] })
   const [isLoading, setLoading] = useState(true)
-  const [isExporting, setExporting] = useState(false)
+  const action = useSingleAction<'export'>()
+  const begin = useLatestRequest()
   const [message, setMessage] = useState<Message | null>(null)
-  const activeTabId = useUIStore((state) => state.activeTabId)
+  const isShown = useIsTabShown()
   const { page, cursors } = query
-  const filters: AuditLogFilters = { ...query.filters, cursor: cursors[page] }
 
   function fail(failure: unknown, fallback: string) {
     setFound({ page, rows: [] })
     setMessage({ tone: 'bad', text: failureText(failure, fallback) })
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every change of tab shows the page afresh
-  useEffect(() => {
-    let isLate = false
-    const ifWanted = (act: () => void) => isLate || act()
+  const load = useEffectEvent(async (wanted: Query) => {
+    const counts = begin()
     setLoading(true)
     setMessage(null)
-    listPage(filters)
-      .then((rows) => ifWanted(() => setFound({ page, rows })))
-      .catch((error: unknown) => ifWanted(() => fail(error, '获取操作日志失败')))
-      .finally(() => ifWanted(() => setLoading(false)))
-    return () => {
-      isLate = true
+    try {
+      const rows = await bridge.api.auditLog.list({ ...toPageFilters(wanted), limit: PAGE_SIZE + 1 })
+      if (counts()) setFound({ page: wanted.page, rows })
+    } catch (error) {
+      if (counts()) fail(error, '获取操作日志失败')
     }
-  }, [query, activeTabId])
+    if (counts()) setLoading(false)
+  })
+  // Whoever comes back to the tab sees the page afresh.
+  useEffect(() => {
+    if (isShown) load(query)
+  }, [query, isShown])
 
   async function exportPage() {
-    if (isLoading || isExporting) return
-    setExporting(true)
+    if (isLoading) return
     setMessage(null)
     try {
       const reply = await bridge.api.auditLog.export({
-        filters: { ...filters, limit: PAGE_SIZE },
+        filters: { ...toPageFilters(query), limit: PAGE_SIZE },
         operationId: crypto.randomUUID(),
         choosePath: true,
       })
@@ -69,8 +76,6 @@ export function useAuditLogs() {
       } else if (!reply.cancelled) fail(reply, '导出操作日志失败')
     } catch (error) {
       fail(error, '导出操作日志失败')
-    } finally {
-      setExporting(false)
     }
   }
 
@@ -91,16 +96,12 @@ export function useAuditLogs() {
     page,
     hasNextPage: found.rows.length > PAGE_SIZE,
     isLoading,
-    isExporting,
+    isExporting: action.running !== null,
     message,
     setMessage,
     search: (wanted: AuditLogFilters) => setQuery(startQuery(wanted)),
     showNextPage,
     showPreviousPage,
-    exportPage,
+    exportPage: () => action.run('export', exportPage),
   }
-}
-
-async function listPage(filters: AuditLogFilters): Promise<AuditLogRow[]> {
-  return bridge.api.auditLog.list({ ...filters, limit: PAGE_SIZE + 1 })
 }

@@ -7,6 +7,7 @@ import { useUnsaved } from '../../state/editNotices.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { useLedgerRows } from '../../state/useLedgerRows.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
 import {
   askQuestion,
   Button,
@@ -38,7 +39,8 @@ export function CashFlowMapping() {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
   const [message, setMessage] = useLedgerMessage()
   const [editing, setEditing] = useState(CLOSED)
-  const [isSaving, setSaving] = useState(false)
+  const action = useSingleAction<'save'>()
+  const isSaving = action.running !== null
   const { rows, isLoading, reload } = useLedgerRows(readMappings, NO_ROWS, (error) =>
     refuse(failureText(error, '加载现金流匹配设置失败')),
   )
@@ -65,7 +67,6 @@ export function CashFlowMapping() {
     if (ledgerId === undefined) return refuse('请先选择账套')
     if (!bridge.isDesktop) return refuse('浏览器预览模式不支持匹配规则设置操作')
     if (!isComplete(form)) return refuse('请完整填写现金流科目、对方科目与现金流量项目')
-    setSaving(true)
     try {
       await sendMapping({ ledgerId, ...form }, rule)
       // Meanwhile the user may have opened the dialog for another rule.
@@ -74,8 +75,6 @@ export function CashFlowMapping() {
       setMessage({ tone: 'good', text: rule ? '匹配规则修改成功' : '匹配规则新增成功' })
     } catch (failure) {
       refuse(failureText(failure, '保存匹配规则失败'))
-    } finally {
-      setSaving(false)
     }
   }
 
@@ -125,7 +124,7 @@ export function CashFlowMapping() {
         message={message}
         isSaving={isSaving}
         onClose={close}
-        onSave={save}
+        onSave={() => action.run('save', save)}
       />
     </Page>
   )

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { LedgerYearOverview } from '../../../shared/contracts/requests/ledger.ts'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
+import { useLatestRequest } from '../../state/latestRequest.ts'
 import type { LedgerRow } from '../../state/ledgerStore.ts'
 
 interface Request {
@@ -21,19 +22,16 @@ interface Answer {
 /** One year of the ledger. An answer counts only while the page still asks for the same. */
 export function useYearOverview({ ledger, year, key, isActive }: Request): Answer & { isLoading: boolean } {
   const [last, setLast] = useState<Answer & { key: string }>()
+  const begin = useLatestRequest()
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key asks anew
   useEffect(() => {
+    const counts = begin()
     if (!isActive) setLast(undefined)
     if (!isActive || !ledger) return
-    let isLate = false
     readOverview(ledger.id, year).then((answer) => {
-      if (!isLate) setLast({ key, ...answer })
+      if (counts()) setLast({ key, ...answer })
     })
-    return () => {
-      isLate = true
-    }
-  }, [isActive, ledger, key])
+  }, [begin, isActive, ledger, year, key])
 
   const answer = last?.key === key ? last : undefined
   return { overview: answer?.overview, error: answer?.error, isLoading: ledger !== null && !answer }

@@ -1,5 +1,5 @@
 import { RefreshCw, Save, Search } from 'lucide-react'
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
 import { bridge } from '../../state/bridge.ts'
@@ -60,15 +60,17 @@ function OpeningBalances({ ledger, period, isActive }: OpeningBalancesProps) {
 
   // Whoever comes to the page to key in amounts can begin: with the first key after the amounts are there, or, when
   // they came while another page was in front, after the page has been given the focus.
-  const begin = () => {
+  const begin = useEffectEvent(() => {
     const focused = document.activeElement
     const isFree = focused?.role === 'tabpanel' && focused.contains(page.current)
     if (isLoaded && isActive && isFree) grid.current?.enter()
-  }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  useLayoutEffect(begin, [isLoaded])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  useEffect(begin, [isActive])
+  })
+  useLayoutEffect(() => {
+    if (isLoaded) begin()
+  }, [isLoaded])
+  useEffect(() => {
+    if (isActive) begin()
+  }, [isActive])
 
   function saveOrCorrect() {
     save()

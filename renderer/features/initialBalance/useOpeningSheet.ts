@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
+import { useLoadWhenShown } from '../../state/useLoadWhenShown.ts'
 import { type Message, showMessage } from '../../ui/index.ts'
 import {
   type AmountSide,
@@ -23,10 +24,9 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
   const [message, setMessage] = useState<Message | null>(null)
   const isLeft = useRef(false)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each ledger and period
+  useLoadWhenShown(period, () => load().finally(() => setWork(null)))
   useEffect(() => {
     isLeft.current = false
-    load().finally(() => setWork(null))
     return () => {
       isLeft.current = true
     }

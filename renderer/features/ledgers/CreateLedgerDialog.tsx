@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useId, useRef } from 'react'
+import { type FormEvent, useEffect, useEffectEvent, useId, useRef } from 'react'
 import { STANDARD_LABEL, STANDARD_TYPES } from '../../../shared/accountingStandards.ts'
 import { useUIStore } from '../../state/uiStore.ts'
 import { Button, DialogPanel, Field, MonthField, Root, Select, TextInput } from '../../ui/index.ts'
@@ -76,9 +76,10 @@ export function CreateLedgerDialog({ creation }: { creation: LedgerCreation }) {
 /** The window may have been left for another; two frames later the dialog stands and can take the focus. */
 function useFocusWhenShown(isShown: boolean, name: string) {
   const field = useRef<HTMLInputElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the name with which the dialog was shown
+  const readName = useEffectEvent(() => name)
   useEffect(() => {
     if (!isShown) return
+    const shownName = readName()
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() => {
         window.focus()
@@ -86,7 +87,7 @@ function useFocusWhenShown(isShown: boolean, name: string) {
         const { activeElement } = document
         if (activeElement !== field.current && field.current?.form?.contains(activeElement)) return
         // Who types at once has begun: picked now, the first letters would make way for the next.
-        if (field.current?.value === name) field.current.select()
+        if (field.current?.value === shownName) field.current.select()
         field.current?.focus()
       })
     })

@@ -5,6 +5,7 @@ import { failureText } from '../../state/failureText.ts'
 import { refreshLedgers, rememberUser } from '../../state/ledgerList.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { useUIStore } from '../../state/uiStore.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
 import { localDate, showMessage } from '../../ui/index.ts'
 import { createLedgerForm, findFormFault, isFormChanged, type LedgerForm } from './ledgerForm.ts'
 
@@ -25,7 +26,8 @@ export function useLedgerCreation(): LedgerCreation {
   const [opened, setOpened] = useState(() => createLedgerForm(localDate()))
   const [form, setForm] = useState(opened)
   const [isPending, setPending] = useState(false)
-  const [isSaving, setSaving] = useState(false)
+  const action = useSingleAction<'create'>()
+  const isSaving = action.running !== null
   useUnsaved('新建账套', isPending && isFormChanged(form, opened), isSaving, `[name="${NAME_FIELD}"]`)
 
   function open() {
@@ -45,7 +47,6 @@ export function useLedgerCreation(): LedgerCreation {
   async function create() {
     const isSameUser = rememberUser()
     const tell = (failure: unknown) => isSameUser() && showMessage(failureText(failure, '创建账套失败'))
-    setSaving(true)
     try {
       const reply = await bridge.api.ledger.create({
         ...form,
@@ -59,8 +60,6 @@ export function useLedgerCreation(): LedgerCreation {
       }
     } catch (error) {
       tell(error)
-    } finally {
-      setSaving(false)
     }
   }
 
@@ -73,9 +72,10 @@ export function useLedgerCreation(): LedgerCreation {
     // What is on its way can't be taken back: its answer still finds the dialog.
     cancel: () => isSaving || close(),
     submit() {
+      if (isSaving) return
       const fault = findFormFault(form, useLedgerStore.getState().ledgers)
       if (fault) showMessage(fault)
-      else create()
+      else action.run('create', create)
     },
   }
 }

@@ -4,6 +4,7 @@ import { failureText } from '../../state/failureText.ts'
 import { refreshLedgers, rememberUser } from '../../state/ledgerList.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { useUIStore } from '../../state/uiStore.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
 import { askQuestion, showMessage } from '../../ui/index.ts'
 import { findObstacle, generateRandomString, type LedgerDeletion, readRisk } from './ledgerDeletion.ts'
 
@@ -19,7 +20,8 @@ export interface LedgerDeletionDialog {
 
 export function useLedgerDeletion(): LedgerDeletionDialog {
   const [deletion, setDeletion] = useState<LedgerDeletion | null>(null)
-  const [isDeleting, setDeleting] = useState(false)
+  const action = useSingleAction<'delete'>()
+  const isDeleting = action.running !== null
   const change = (changes: Partial<LedgerDeletion>) => setDeletion((last) => last && { ...last, ...changes })
 
   async function open() {
@@ -50,7 +52,6 @@ export function useLedgerDeletion(): LedgerDeletionDialog {
     const isSameUser = rememberUser()
     const tell = (failure: unknown, fallback: string) =>
       isSameUser() && showMessage(failureText(failure, fallback))
-    setDeleting(true)
     try {
       const reply = await bridge.api.ledger.delete({ ledgerId, riskAcknowledged: isRiskAccepted })
       if (!reply.success) {
@@ -64,8 +65,6 @@ export function useLedgerDeletion(): LedgerDeletionDialog {
       }
     } catch (error) {
       tell(error, '删除操作失败')
-    } finally {
-      setDeleting(false)
     }
   }
 
@@ -80,7 +79,8 @@ export function useLedgerDeletion(): LedgerDeletionDialog {
     const obstacle = findObstacle(deletion)
     if (obstacle) return showMessage(obstacle)
     const question = `删除后数据不可恢复！确实要删除【${deletion.ledgerName}】吗？`
-    if (await askQuestion(question, { danger: true })) await deleteLedger(deletion)
+    if (await askQuestion(question, { danger: true }))
+      await action.run('delete', () => deleteLedger(deletion))
   }
 
   return {

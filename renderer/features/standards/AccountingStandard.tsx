@@ -1,9 +1,10 @@
 import { Plus, RefreshCw } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { STANDARD_LABEL, STANDARD_TYPES } from '../../../shared/accountingStandards.ts'
 import { useAuthStore } from '../../state/authStore.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLedgerState } from '../../state/useLedgerState.ts'
 import { Button, type Message, MessageLine, Page, PageHead } from '../../ui/index.ts'
 import { AccountingStandardCustomTemplateDialog } from './editors/AccountingStandardCustomTemplateDialog.tsx'
 import { AccountingStandardSubjectTemplateDialog } from './editors/AccountingStandardSubjectTemplateDialog.tsx'
@@ -19,7 +20,8 @@ export function AccountingStandard() {
   const ledger = useLedgerStore((state) => state.currentLedger)
   const canManageTemplate = useAuthStore((state) => state.user?.isAdmin === true)
   const currentType = ledger?.standard_type ?? 'enterprise'
-  const [message, setMessage] = useState<Message | null>(null)
+  // What was said of one ledger is not true of the next.
+  const [message, setMessage] = useLedgerState<Message | null>(null)
 
   const templates = useTemplates((error) =>
     setMessage({ tone: 'bad', text: failureText(error, '加载会计准则配置失败') }),
@@ -34,14 +36,10 @@ export function AccountingStandard() {
     setMessage({ tone: 'good', text }),
   )
 
-  // What was said of one ledger is not true of the next.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  useEffect(() => setMessage(null), [ledger?.id])
-
   // The page stands before its data are asked for.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once
+  const load = useEffectEvent(refreshAll)
   useEffect(() => {
-    const frame = requestAnimationFrame(refreshAll)
+    const frame = requestAnimationFrame(() => load())
     return () => cancelAnimationFrame(frame)
   }, [])
 

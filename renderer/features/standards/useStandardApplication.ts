@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import { STANDARD_LABEL, type StandardType } from '../../../shared/accountingStandards.ts'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
 import { refreshLedgers } from '../../state/ledgerList.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
 import { askQuestion, type Message } from '../../ui/index.ts'
 
 /** Moves the current ledger to the other standard. `tell` shows how it went. */
@@ -11,7 +11,7 @@ export function useStandardApplication(
   countCustomSubjects: (standardType: StandardType) => number,
   tell: (message: Message | null) => void,
 ) {
-  const [applying, setApplying] = useState<StandardType | null>(null)
+  const action = useSingleAction<StandardType>()
 
   async function applyTemplate(standardType: StandardType) {
     tell(null)
@@ -22,12 +22,15 @@ export function useStandardApplication(
     const question = describeApplication(label, countCustomSubjects(standardType))
     // The subjects and rules that somebody has added go too.
     if (!(await askQuestion(question, { danger: true, confirmText: '切换' }))) return
+    await action.run(standardType, () => apply(ledger, standardType))
+  }
 
+  async function apply(ledger: LedgerRow, standardType: StandardType) {
+    const label = STANDARD_LABEL[standardType]
     const isCurrent = () => useLedgerStore.getState().currentLedger?.id === ledger.id
     // Somebody who has gone on to another ledger must not take the answer for that one's.
     const tellOfLedger = ({ tone, text }: Message) =>
       tell({ tone, text: isCurrent() ? text : `${ledger.name}：${text}` })
-    setApplying(standardType)
     try {
       const reply = await bridge.api.ledger.applyStandardTemplate({ ledgerId: ledger.id, standardType })
       if (!reply.success) throw reply
@@ -39,12 +42,10 @@ export function useStandardApplication(
       tellOfLedger({ tone: 'good', text: `已应用${label}模板，当前账套科目数：${reply.subjectCount ?? '-'}` })
     } catch (failure) {
       tellOfLedger({ tone: 'bad', text: failureText(failure, '应用准则模板失败') })
-    } finally {
-      setApplying(null)
     }
   }
 
-  return { applying, applyTemplate }
+  return { applying: action.running, applyTemplate }
 }
 
 export function describeApplication(label: string, customSubjectCount: number): string {

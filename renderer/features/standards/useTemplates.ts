@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import type { StandardType } from '../../../shared/accountingStandards.ts'
 import type {
   CustomTopLevelSubjectTemplate,
@@ -8,6 +8,7 @@ import type {
 } from '../../../shared/contracts/subjectTemplates.ts'
 import { createEmptyTemplate } from '../../../shared/subjectTemplateRules.ts'
 import { bridge } from '../../state/bridge.ts'
+import { useLatestRequest } from '../../state/latestRequest.ts'
 
 export const EMPTY_CUSTOM_TEMPLATE: Record<StandardType, CustomTopLevelSubjectTemplate> = {
   enterprise: createEmptyTemplate('enterprise'),
@@ -57,14 +58,14 @@ async function readBoth<Value>(
 /** The answer to the last request; an older one that comes late is dropped. */
 function useAnswer<Value>(none: Value, read: () => Promise<Value>) {
   const [answer, setAnswer] = useState<{ value: Value } | null>(null)
-  const lastRequest = useRef(0)
+  const begin = useLatestRequest()
   return {
     value: answer ? answer.value : none,
     isLoaded: answer !== null,
     async load() {
-      const request = ++lastRequest.current
+      const counts = begin()
       const value = await read()
-      if (request === lastRequest.current) setAnswer({ value })
+      if (counts()) setAnswer({ value })
     },
   }
 }

@@ -74,8 +74,7 @@ export function UserRow({ user, users }: { user: UserOutput; users: Users }) {
               kind="dangerPlain"
               className="ml-auto"
               disabled={isSaving || users.savingPasswordOf === user.id}
-              // The second press of a double click would find the next user's button in this place.
-              onClick={({ detail, currentTarget }) => detail <= 1 && remove(currentTarget)}
+              onClick={({ currentTarget }) => remove(currentTarget)}
             >
               删除
             </Button>

@@ -1,10 +1,13 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type { CreateUserPayload, UserOutput } from '../../../shared/contracts/requests/auth.ts'
 import { useAuthStore } from '../../state/authStore.ts'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
+import { useLatestRequest } from '../../state/latestRequest.ts'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLoadWhenShown } from '../../state/useLoadWhenShown.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
 import type { Message } from '../../ui/index.ts'
 import type { Grants } from './grants.ts'
 
@@ -36,11 +39,13 @@ interface Lists {
 export function useUsers(): Users {
   const [lists, setLists] = useState(startLists)
   const [message, setMessage] = useState<Message | null>(null)
-  const [isCreating, setCreating] = useState(false)
-  const [savingPermissionsOf, setSavingPermissionsOf] = useState<number | null>(null)
-  const [savingPasswordOf, setSavingPasswordOf] = useState<number | null>(null)
+  const creation = useSingleAction<'create'>()
+  // These are named by the id of their user.
+  const permissionChange = useSingleAction<number>()
+  const passwordChange = useSingleAction<number>()
+  const deletion = useSingleAction<number>()
   const [isLoading, setLoading] = useState(bridge.isDesktop)
-  const lastLoad = useRef(0)
+  const begin = useLatestRequest()
 
   function fail(failure: unknown, fallback: string): false {
     setMessage({ tone: 'bad', text: failureText(failure, fallback) })
@@ -49,21 +54,20 @@ export function useUsers(): Users {
 
   async function load() {
     if (!bridge.isDesktop) return
-    const load = ++lastLoad.current
+    const counts = begin()
     try {
       const [users, ledgers] = await Promise.all([bridge.api.auth.listUsers(), bridge.api.ledger.list()])
-      if (load === lastLoad.current) setLists({ users, ledgers })
+      if (counts()) setLists({ users, ledgers })
     } catch (error) {
-      if (load === lastLoad.current) fail(error, '获取用户失败')
+      if (counts()) fail(error, '获取用户失败')
     } finally {
-      if (load === lastLoad.current) setLoading(false)
+      if (counts()) setLoading(false)
     }
   }
 
   // A ledger made or deleted in the header can be granted, or no longer, at once.
   const ledgerIds = useLedgerStore((state) => state.ledgers.map(({ id }) => id).join())
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the lists are read anew with the ledgers
-  useEffect(() => void load(), [ledgerIds])
+  useLoadWhenShown(ledgerIds, load)
 
   async function attempt(request: () => Promise<LegacyIpcResult>, success: string, fallback: string) {
     setMessage(null)
@@ -81,27 +85,26 @@ export function useUsers(): Users {
     ...lists,
     isLoading,
     message,
-    isCreating,
-    savingPermissionsOf,
-    savingPasswordOf,
+    isCreating: creation.running !== null,
+    savingPermissionsOf: permissionChange.running,
+    savingPasswordOf: passwordChange.running,
 
     async create(user) {
-      if (isCreating) return false
       if (!bridge.isDesktop) return fail(null, '浏览器预览模式不支持账号管理')
       if (!user.username) return fail(null, '登录名不能为空')
-      setCreating(true)
-      const done = await attempt(() => bridge.api.auth.createUser(user), '用户创建成功', '创建用户失败')
-      setCreating(false)
+      const done = await creation.run('create', () =>
+        attempt(() => bridge.api.auth.createUser(user), '用户创建成功', '创建用户失败'),
+      )
       if (done) load()
-      return done
+      return done === true
     },
 
     async savePermissions(user, grants) {
-      if (savingPermissionsOf !== null || !bridge.isDesktop) return false
-      setSavingPermissionsOf(user.id)
+      if (!bridge.isDesktop) return false
       const changes = { id: user.id, ...grants }
-      const done = await attempt(() => bridge.api.auth.updateUser(changes), '权限已更新', '保存权限失败')
-      setSavingPermissionsOf(null)
+      const done = await permissionChange.run(user.id, () =>
+        attempt(() => bridge.api.auth.updateUser(changes), '权限已更新', '保存权限失败'),
+      )
       if (done) {
         setLists((last) => ({
           ...last,
@@ -109,27 +112,25 @@ export function useUsers(): Users {
         }))
         load()
       }
-      return done
+      return done === true
     },
 
     async savePassword(user, password) {
-      if (savingPasswordOf !== null || !bridge.isDesktop) return false
-      setSavingPasswordOf(user.id)
+      if (!bridge.isDesktop) return false
       const success = password ? '密码修改成功' : '密码已设为空'
-      const done = await attempt(
-        () => bridge.api.auth.updateUser({ id: user.id, password }),
-        success,
-        '密码修改失败',
+      const done = await passwordChange.run(user.id, () =>
+        attempt(() => bridge.api.auth.updateUser({ id: user.id, password }), success, '密码修改失败'),
       )
-      setSavingPasswordOf(null)
-      return done
+      return done === true
     },
 
     async deleteUser(user) {
       if (!bridge.isDesktop) return false
-      const done = await attempt(() => bridge.api.auth.deleteUser(user.id), '用户删除成功', '删除失败')
+      const done = await deletion.run(user.id, () =>
+        attempt(() => bridge.api.auth.deleteUser(user.id), '用户删除成功', '删除失败'),
+      )
       if (done) load()
-      return done
+      return done === true
     },
   }
 }

@@ -3,6 +3,7 @@ import { useLedgerStore } from '../../state/ledgerStore.ts'
 import type { ElectronicVoucherDraft, VoucherEntryTabParams } from '../../state/tabParams.ts'
 import { MessageLine, Notice, Page, usePageCommands } from '../../ui/index.ts'
 import { VoucherCashFlowDialog } from './entry/cashFlow/VoucherCashFlowDialog.tsx'
+import { useHasRequestEnded } from './entry/editRequest.ts'
 import { toAmountText } from './entry/grid/gridRow.ts'
 import { VoucherEntryGrid } from './entry/grid/VoucherEntryGrid.tsx'
 import { VoucherSubjectDialog } from './entry/subjects/VoucherSubjectDialog.tsx'
@@ -17,15 +18,14 @@ export function VoucherEntry({ initialElectronicDraft, ...params }: VoucherEntry
   const userId = useAuthStore((state) => state.user?.id)
   const draft = initialElectronicDraft?.ledgerId === ledgerId ? initialElectronicDraft : undefined
   const identity = [userId, ledgerId, draft?.sourceRecordId, draft?.sourceFingerprint].join(':')
-  return <VoucherEntryScope key={identity} {...params} initialElectronicDraft={draft} />
+  const request = useHasRequestEnded(params, ledgerId) ? {} : params
+  return <VoucherEntryScope key={identity} {...request} initialElectronicDraft={draft} />
 }
 
 function VoucherEntryScope(params: VoucherEntryTabParams) {
   const controller = useVoucherEntryController(params)
   const { electronicSource, message, printSubmitting } = controller
   const page = usePageCommands({ s: controller.handleSave, l: controller.openCashFlowDialog })
-  const shownMessage =
-    message && ({ tone: message.type === 'error' ? 'bad' : 'good', text: message.text } as const)
   return (
     <Page ref={page}>
       <VoucherEntryToolbar {...controller} />
@@ -41,14 +41,14 @@ function VoucherEntryScope(params: VoucherEntryTabParams) {
         layout={controller.voucherPrintLayout}
         doubleGapPx={controller.voucherPrintDoubleGapPx}
         submitting={printSubmitting}
-        message={shownMessage}
+        message={message}
         onClose={() => printSubmitting || controller.setPrintDialogOpen(false)}
         onConfirm={controller.handleConfirmPrint}
         onLayoutChange={controller.setVoucherPrintLayout}
         onGapChange={controller.setVoucherPrintDoubleGapPx}
       />
       <footer className="shrink-0">
-        <MessageLine message={shownMessage} />
+        <MessageLine message={message} />
         <p className="flex justify-center gap-16 text-note text-muted">
           <span>制单：{controller.creatorDisplayName}</span>
           <span>审核：{controller.auditorDisplayName}</span>

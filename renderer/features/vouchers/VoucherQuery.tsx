@@ -48,8 +48,11 @@ function LedgerQuery({
   const keywordField = useRef<HTMLInputElement>(null)
   useOpeningFocus(keywordField)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the text stands for the presets
-  useEffect(() => store.setState(presets), [store, request])
+  const applied = useRef(request)
+  useEffect(() => {
+    if (applied.current !== request) store.setState(presets)
+    applied.current = request
+  }, [store, request, presets])
   useEffect(() => {
     if (!autoQuery || !isActive || followed.current === request) return
     followed.current = request

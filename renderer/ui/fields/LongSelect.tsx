@@ -1,7 +1,7 @@
 import { Combobox } from '@base-ui/react/combobox'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Check, ChevronDown, Search } from 'lucide-react'
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import {
   classes,
   POPUP_CLASSES,
@@ -109,10 +109,12 @@ function Options<Value extends string | number>({ isOpen, chosen, scrollTo }: Op
   scrollTo.current = (index) => virtualizer.scrollToIndex(index)
 
   // The list opens at the chosen option; what is searched for stands at its top.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list moves when it is another one
-  useEffect(() => {
+  const showChosen = useEffectEvent(() => {
     const index = options.findIndex((option) => option.value === chosen)
-    if (isOpen) virtualizer.scrollToIndex(Math.max(0, index), { align: index < 0 ? 'start' : 'center' })
+    virtualizer.scrollToIndex(Math.max(0, index), { align: index < 0 ? 'start' : 'center' })
+  })
+  useEffect(() => {
+    if (isOpen && options.length > 0) showChosen()
   }, [isOpen, options.length])
 
   return (

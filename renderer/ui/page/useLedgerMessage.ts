@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import type { Message } from './messages.tsx'
 
@@ -16,9 +16,12 @@ const NOTHING: Told = { message: null }
 export function useLedgerMessage(): [Message | null, (message: Message | null) => void] {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
   const [told, setTold] = useState(NOTHING)
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what has been read stays behind
-  useEffect(() => () => setTold(NOTHING), [ledgerId])
+  const [shownId, setShownId] = useState(ledgerId)
+  if (shownId !== ledgerId) {
+    setShownId(ledgerId)
+    // What has been read stays behind.
+    if (told.ledgerId === shownId) setTold(NOTHING)
+  }
 
   return [told.ledgerId === ledgerId ? told.message : null, (message) => setTold({ ledgerId, message })]
 }

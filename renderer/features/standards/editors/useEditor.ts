@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { LegacyIpcResult } from '../../../../shared/contracts/reply.ts'
 import { failureText } from '../../../state/failureText.ts'
+import { useSingleAction } from '../../../state/useSingleAction.ts'
 import type { Message } from '../../../ui/index.ts'
 
 export type EditorAction = 'download' | 'import' | 'save' | 'clear' | 'delete'
@@ -21,12 +22,11 @@ export interface Editor {
 /** A template dialog as its page sees it: one action at a time, one message about the last of them. */
 export function useEditor(): Editor {
   const [isOpen, setOpen] = useState(false)
-  const [busyAction, setBusyAction] = useState<EditorAction | null>(null)
+  const { running: busyAction, run } = useSingleAction<EditorAction>()
   const [message, setMessage] = useState<Message | null>(null)
 
   function change(isWanted: boolean) {
     setOpen(isWanted)
-    setBusyAction(null)
     setMessage(null)
   }
 
@@ -42,19 +42,16 @@ export function useEditor(): Editor {
       if (!busyAction) change(isWanted)
     },
     refuse,
-    async run(action, failure, work) {
-      if (busyAction) return
-      setMessage(null)
-      setBusyAction(action)
-      try {
-        const text = await work()
-        if (text) setMessage({ tone: 'good', text })
-      } catch (error) {
-        refuse(failureText(error, failure))
-      } finally {
-        setBusyAction(null)
-      }
-    },
+    run: (action, failure, work) =>
+      run(action, async () => {
+        setMessage(null)
+        try {
+          const text = await work()
+          if (text) setMessage({ tone: 'good', text })
+        } catch (error) {
+          refuse(failureText(error, failure))
+        }
+      }),
   }
 }
 

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { isPositiveInteger } from '../../../../shared/isPositiveInteger.ts'
 import type { VoucherEntryTabParams } from '../../../state/tabParams.ts'
 
@@ -14,6 +15,16 @@ export function readEditRequest({
 }: VoucherEntryTabParams): EditRequest | null {
   const voucherId = toPositiveInt(editVoucherId)
   return voucherId === null ? null : { voucherId, token: buildEditRequestToken(voucherId, editRequestKey) }
+}
+
+/** A request belongs to the ledger in which it came, and ends when the user goes on to another. */
+export function useHasRequestEnded(params: VoucherEntryTabParams, ledgerId: number | undefined): boolean {
+  const token = readEditRequest(params)?.token
+  const [known, setKnown] = useState({ token, ledgerId, hasEnded: false })
+  if (known.token !== token || known.ledgerId !== ledgerId) {
+    setKnown({ token, ledgerId, hasEnded: known.token === token })
+  }
+  return known.hasEnded
 }
 
 function buildEditRequestToken(voucherId: number, requestKey: number | undefined): string {

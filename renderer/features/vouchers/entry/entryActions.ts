@@ -9,6 +9,7 @@ import {
   listCashFlowCandidates,
   tickCashFlowRow,
 } from './cashFlow/cashFlowAllocation.ts'
+import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
 import { CASH_FLOW_DIALOG_CLOSED, type EntryState, SUBJECT_DIALOG_CLOSED } from './entryState.ts'
 import { readModes } from './entryView.ts'
@@ -117,9 +118,14 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
 
   function applyCashFlowAllocation() {
     if (!canEdit()) return
-    const rows = allocateCashFlow(store.getState().rows, store.getState().cashFlowDraft)
+    const rows = allocateCashFlow(withoutOutdatedItems(store.getState()), store.getState().cashFlowDraft)
     if (!rows) return store.setState({ message: failure('请为已勾选分录选择现金流量项目') })
-    store.setState({ ...CASH_FLOW_DIALOG_CLOSED, rows, message: success('现金流量分配已更新') })
+    store.setState({
+      ...CASH_FLOW_DIALOG_CLOSED,
+      rows,
+      rowsOfStoredItems: null,
+      message: success('现金流量分配已更新'),
+    })
   }
 
   return {
@@ -180,9 +186,9 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
   }
 }
 
-function openCashFlowDialog({ rows, loadingVoucher }: EntryState): Partial<EntryState> {
-  if (loadingVoucher) return {}
-  const candidates = listCashFlowCandidates(rows)
+function openCashFlowDialog(state: EntryState): Partial<EntryState> {
+  if (state.loadingVoucher) return {}
+  const candidates = listCashFlowCandidates(withoutOutdatedItems(state))
   if (candidates.length === 0) return { message: failure('当前没有可分配现金流量的分录') }
   return { cashFlowDialogOpen: true, cashFlowDraft: draftCashFlow(candidates) }
 }

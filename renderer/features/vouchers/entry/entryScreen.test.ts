@@ -85,7 +85,7 @@ test('a saved voucher makes way for the next one, with one list of the period', 
       { summary: '', subjectCode: '1001', debitAmount: '', creditAmount: '12.', cashFlowItemId: null },
     ],
   })
-  expect(entry.state().message).toEqual({ type: 'success', text: '凭证已保存（记-0001）' })
+  expect(entry.state().message).toEqual({ tone: 'good', text: '凭证已保存（记-0001）' })
   expect(entry.state()).toMatchObject({ date: '2026-03-20', loadedVoucher: null, saving: false })
   expect(readVoucherLabel(entry.state())).toBe('记-0002')
   expect(entry.isUnsaved()).toBe(false)
@@ -162,7 +162,7 @@ test('a refused save leaves everything as it was typed', async () => {
   const { rows } = entry.state()
   books.before['voucher:save'] = () => Promise.reject(new Error('登录态已失效'))
   await entry.handleSave()
-  expect(entry.state()).toMatchObject({ saving: false, message: { type: 'error', text: '登录态已失效' } })
+  expect(entry.state()).toMatchObject({ saving: false, message: { tone: 'bad', text: '登录态已失效' } })
   expect(entry.state().rows).toBe(rows)
 })
 
@@ -288,7 +288,7 @@ test('a voucher on its way into another period is not taken for deleted; a delet
   await entry.refresh()
   expect(entry.state()).toMatchObject({
     loadedVoucher: null,
-    message: { type: 'success', text: '当前凭证已被删除，凭证录入已恢复为新建状态。' },
+    message: { tone: 'good', text: '当前凭证已被删除，凭证录入已恢复为新建状态。' },
   })
 })
 
@@ -332,3 +332,64 @@ test('a voucher filled in from an electronic one keeps its date and names its so
   expect(entry.state().electronicSource).toBeNull()
   expect(countRequests('voucher:save')).toBe(1)
 })
+
+type Entry = ReturnType<typeof openEntry>
+
+function retypeSubject(entry: Entry, row: number, code: string) {
+  entry.handleSubjectInput(row, code)
+  entry.selectSubject(row, entry.state().subjectOptions.get(entry.state().rows[row]!.id)![0]!)
+}
+
+function allocate(entry: Entry) {
+  entry.openCashFlowDialog()
+  entry.changeCashFlowDraftItem(entry.state().rows[1]!.id, '1')
+  entry.applyCashFlowAllocation()
+}
+
+const CORRECTIONS: [change: string, itemId: number | null, correct: (entry: Entry) => void][] = [
+  ['another subject', null, (entry) => retypeSubject(entry, 0, '2202')],
+  ['the same subject typed again', 1, (entry) => retypeSubject(entry, 0, '6602')],
+  [
+    'exchanged sides',
+    null,
+    (entry) => {
+      entry.updateAmount(0, 'credit', '10')
+      entry.updateAmount(1, 'debit', '10')
+    },
+  ],
+  [
+    'other amounts and summaries',
+    1,
+    (entry) => {
+      entry.updateRow(0, 'summary', '更正')
+      entry.updateAmount(0, 'debit', '20')
+      entry.updateAmount(1, 'credit', '')
+      entry.updateAmount(1, 'credit', '20')
+    },
+  ],
+  [
+    'another subject after a confirmed allocation',
+    1,
+    (entry) => {
+      allocate(entry)
+      retypeSubject(entry, 0, '2202')
+    },
+  ],
+]
+
+test.each(CORRECTIONS)(
+  'corrected with %s, a voucher is sent with the cash-flow item %s',
+  async (_, itemId, correct) => {
+    const entry = openEntry()
+    await entry.refresh()
+    entry.typeVoucher('10')
+    allocate(entry)
+    await entry.handleSave()
+    await entry.refresh(1)
+    entry.handleEnableEdit()
+    correct(entry)
+    await entry.handleSave()
+    expect(countRequests('voucher:update')).toBe(1)
+    expect(books.entries.get(1)?.[1]?.cash_flow_item_id).toBe(itemId)
+  },
+)

@@ -1,11 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { isPeriod } from '../../../../shared/periods.ts'
+import { type BeginRequest, createLatestRequest } from '../../../state/latestRequest.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
 import type { ElectronicVoucherDraft } from '../../../state/tabParams.ts'
-import type { askQuestion } from '../../../ui/index.ts'
-import { createRequestCount } from '../requestCount.ts'
+import type { askQuestion, Message } from '../../../ui/index.ts'
 import type { EditRequest } from './editRequest.ts'
-import { createEntryState, type EntryMessage, type EntryState } from './entryState.ts'
+import { createEntryState, type EntryState } from './entryState.ts'
 
 type RequestKind = 'voucher' | 'vouchers' | 'number' | 'subjects' | 'periodStatus'
 
@@ -39,12 +39,12 @@ export function createEntryScreen(
   ask: EntryScreen['ask'],
 ): EntryScreen {
   const { currentLedger, currentPeriod } = useLedgerStore.getState()
-  const counts: Record<RequestKind, ReturnType<typeof createRequestCount>> = {
-    voucher: createRequestCount(),
-    vouchers: createRequestCount(),
-    number: createRequestCount(),
-    subjects: createRequestCount(),
-    periodStatus: createRequestCount(),
+  const counts: Record<RequestKind, BeginRequest> = {
+    voucher: createLatestRequest(),
+    vouchers: createLatestRequest(),
+    number: createLatestRequest(),
+    subjects: createLatestRequest(),
+    periodStatus: createLatestRequest(),
   }
   let isOpen = false
   return {
@@ -78,10 +78,10 @@ export function getActivePeriod(): string | null {
   return isPeriod(currentPeriod) ? currentPeriod : null
 }
 
-export function success(text: string): EntryMessage {
-  return { type: 'success', text }
+export function success(text: string): Message {
+  return { tone: 'good', text }
 }
 
-export function failure(text: string): EntryMessage {
-  return { type: 'error', text }
+export function failure(text: string): Message {
+  return { tone: 'bad', text }
 }

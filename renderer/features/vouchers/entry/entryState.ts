@@ -3,7 +3,7 @@ import type { CashFlowItemRow } from '../../../../shared/contracts/requests/cash
 import type { SubjectRow } from '../../../../shared/contracts/requests/subject.ts'
 import type { VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
 import type { ElectronicVoucherDraft } from '../../../state/tabParams.ts'
-import { localDate } from '../../../ui/index.ts'
+import { localDate, type Message } from '../../../ui/index.ts'
 import type { VoucherPrintLayout } from '../VoucherPrintDialog.tsx'
 import type { CashFlowDraft } from './cashFlow/cashFlowAllocation.ts'
 import { padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
@@ -11,11 +11,6 @@ import type { CellAddress } from './grid/rowEditing.ts'
 import { buildSubjectChart, type SubjectChart } from './subjects/subjectChart.ts'
 
 export type NewVoucherDateStrategy = 'last_voucher_date' | 'period_start'
-
-export interface EntryMessage {
-  type: 'error' | 'success'
-  text: string
-}
 
 /** All that one open entry screen knows. */
 export interface EntryState {
@@ -34,6 +29,8 @@ export interface EntryState {
   loadedVoucher: VoucherSummaryRow | null
   /** One of its entries as they stood when it came onto the grid; null while that is not known. */
   storedEntryId: number | null
+  /** The saved voucher's rows that its cash-flow items came with; null once the user has confirmed an allocation. */
+  rowsOfStoredItems: VoucherEntryGridRow[] | null
   /** Always true for a new voucher. */
   isEditMode: boolean
   /** The signature of the saved voucher as it is stored. */
@@ -67,7 +64,7 @@ export interface EntryState {
 
   saving: boolean
   loadingVoucher: boolean
-  message: EntryMessage | null
+  message: Message | null
   /** Where the focus is wanted. Each wish is an object of its own. */
   focus: CellAddress | null
 }
@@ -87,6 +84,7 @@ export function createEntryState(source: ElectronicVoucherDraft | null, period: 
     electronicSource: source,
     loadedVoucher: null,
     storedEntryId: null,
+    rowsOfStoredItems: null,
     isEditMode: true,
     baselineSignature: '',
     chart: EMPTY_CHART,

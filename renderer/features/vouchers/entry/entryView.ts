@@ -1,6 +1,7 @@
 import type { UserOutput } from '../../../../shared/contracts/requests/auth.ts'
 import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
 import { isAllocationChanged, listCashFlowCandidates } from './cashFlow/cashFlowAllocation.ts'
+import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import type { EntryState } from './entryState.ts'
 import { buildDraftSignature, hasDraftRowContent } from './grid/gridRow.ts'
 
@@ -51,7 +52,9 @@ export function describeUnsaved(state: EntryState, canEditFields: boolean) {
   const hasPendingSubject =
     isEditMode && rows.some(({ subjectInput, subjectCode }) => subjectInput.trim() && !subjectCode)
   const isAllocating =
-    cashFlowDialogOpen && canEditFields && isAllocationChanged(listCashFlowCandidates(rows), cashFlowDraft)
+    cashFlowDialogOpen &&
+    canEditFields &&
+    isAllocationChanged(listCashFlowCandidates(withoutOutdatedItems(state)), cashFlowDraft)
   const isChanged = loadedVoucher
     ? isSavedVoucherChanged(state) || hasPendingSubject
     : electronicSource !== null || state.date !== state.defaultDate || rows.some(hasDraftRowContent)

@@ -1,6 +1,6 @@
 import { failureText } from '../../../state/failureText.ts'
+import type { Message } from '../../../ui/index.ts'
 import { type EntryScreen, failure, getActivePeriod } from './entryScreen.ts'
-import type { EntryMessage } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import { loadNextNumber, loadVouchersOfPeriod } from './loading.ts'
 import { buildClosedPeriodEditMessage } from './voucherDate.ts'
@@ -19,7 +19,7 @@ export async function handleNewVoucher(screen: EntryScreen): Promise<void> {
 }
 
 /** Takes the next voucher at once; its date and number follow. The message tells why, and stands whatever they do. */
-export async function startNewVoucher(screen: EntryScreen, message: EntryMessage | null): Promise<void> {
+export async function startNewVoucher(screen: EntryScreen, message: Message | null): Promise<void> {
   const { store, begin, request } = screen
   const isWanted = begin('voucher')
   screen.leftToken = request?.token ?? null

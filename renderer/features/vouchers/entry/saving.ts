@@ -9,14 +9,17 @@ import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
+import type { Message } from '../../../ui/index.ts'
+import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
-import type { EntryMessage, EntryState } from './entryState.ts'
+import type { EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import { buildDraftSignature, hasDraftRowContent, padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
 import { loadVouchersOfPeriod } from './loading.ts'
 import { startNewVoucher } from './newVoucher.ts'
 import { checkVoucher } from './voucherCheck.ts'
 import { buildClosedPeriodEditMessage } from './voucherDate.ts'
+import { takeUpdatedEntries } from './voucherOnGrid.ts'
 
 /** Ctrl+S in the date field, or a click that leaves it, first hands in the date. */
 const SAME_PRESS_MS = 500
@@ -96,6 +99,7 @@ async function updateVoucher(
   screen.store.setState({
     saving: false,
     rows,
+    rowsOfStoredItems: rows,
     baselineSignature: buildDraftSignature(date, rows),
     isEditMode: false,
     storedEntryId: null,
@@ -116,8 +120,8 @@ async function updateVoucher(
 async function noteStoredEntry({ store, begin }: EntryScreen, voucherId: number): Promise<void> {
   const isWanted = begin('voucher')
   try {
-    const [entry] = await bridge.api.voucher.entries(voucherId)
-    if (isWanted()) store.setState({ storedEntryId: entry?.id ?? null })
+    const entries = await bridge.api.voucher.entries(voucherId)
+    if (isWanted()) store.setState((state) => takeUpdatedEntries(state, entries))
   } catch (error) {
     console.error('read updated voucher failed', error)
   }
@@ -136,7 +140,7 @@ async function send(
 ): Promise<SavedVoucher | null> {
   const isWanted = begin('voucher')
   const draft = { ledgerId: ledgerId!, voucherDate: store.getState().date, entries: rows.map(toEntryInput) }
-  let message: EntryMessage
+  let message: Message
   try {
     const reply = await request(draft)
     if (!isWanted()) return null
@@ -164,5 +168,5 @@ function checkBeforeSaving({ ledgerId }: EntryScreen, state: EntryState) {
   if (ledgerId === null) return { error: '请先创建或选择账套' }
   if (!bridge.isDesktop) return { error: '浏览器预览模式不支持保存凭证，请在桌面客户端中操作' }
   if (readModes(state, period).isClosedPeriod) return { error: buildClosedPeriodEditMessage(period ?? '') }
-  return checkVoucher(state.date, state.rows, period ? getPeriodDateRange(period) : null)
+  return checkVoucher(state.date, withoutOutdatedItems(state), period ? getPeriodDateRange(period) : null)
 }

@@ -1,8 +1,8 @@
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
+import type { Message } from '../../../ui/index.ts'
 import type { EditRequest } from './editRequest.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
-import type { EntryMessage } from './entryState.ts'
 import { findNavigationPosition, isSavedVoucherChanged } from './entryView.ts'
 import { hasDraftRowContent } from './grid/gridRow.ts'
 import {
@@ -58,7 +58,7 @@ function isDue(screen: EntryScreen): boolean {
  * A voucher that the user doesn't want to leave stays, and the request is set aside. The message tells of the save that
  * the request had to wait for.
  */
-async function followRequest(screen: EntryScreen, message: EntryMessage | null): Promise<boolean> {
+async function followRequest(screen: EntryScreen, message: Message | null): Promise<boolean> {
   const { voucherId, token } = screen.request!
   if (await mayLeaveVoucher(screen)) {
     await showVoucher(screen, voucherId, message)
@@ -115,7 +115,7 @@ async function mayLeaveVoucher(screen: EntryScreen): Promise<boolean> {
 async function showVoucher(
   screen: EntryScreen,
   voucherId: number,
-  message: EntryMessage | null = null,
+  message: Message | null = null,
 ): Promise<void> {
   const { store, begin } = screen
   const isWanted = begin('voucher')

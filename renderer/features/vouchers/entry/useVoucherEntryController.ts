@@ -1,4 +1,4 @@
-import { useContext, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { useAuthStore } from '../../../state/authStore.ts'
@@ -6,10 +6,10 @@ import { bridge } from '../../../state/bridge.ts'
 import { useUnsaved } from '../../../state/editNotices.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
 import type { VoucherEntryTabParams } from '../../../state/tabParams.ts'
-import { useUIStore } from '../../../state/uiStore.ts'
-import { WorkspaceTab } from '../../../state/workspaceTab.ts'
+import { useIsTabShown } from '../../../state/useLoadWhenShown.ts'
 import { askQuestion } from '../../../ui/index.ts'
 import { listCashFlowCandidates } from './cashFlow/cashFlowAllocation.ts'
+import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import { readEditRequest } from './editRequest.ts'
 import { createEntryActions } from './entryActions.ts'
 import { createEntryScreen, getActivePeriod } from './entryScreen.ts'
@@ -40,18 +40,19 @@ export function useVoucherEntryController(params: VoucherEntryTabParams) {
   const currentLedger = useLedgerStore((store) => store.currentLedger)
   const period = useLedgerStore(getActivePeriod)
   const user = useAuthStore((store) => store.user)
-  const tabId = useContext(WorkspaceTab)
-  const isShown = useUIStore(({ activeTabId }) => tabId === null || tabId === activeTabId)
-  const request = readEditRequest(params)
+  /** None while the tab is hidden: it catches up when it comes to the front. */
+  const shownPeriod = useIsTabShown() ? (period ?? '') : null
+  const { editVoucherId, editRequestKey } = params
 
   useEffect(() => screen.open(), [screen])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the token stands for the request
   useEffect(() => {
-    if (isShown && bridge.isDesktop) void refreshScreen(screen, request)
-  }, [screen, isShown, period, request?.token])
+    if (shownPeriod === null || !bridge.isDesktop) return
+    void refreshScreen(screen, readEditRequest({ editVoucherId, editRequestKey }))
+  }, [screen, shownPeriod, editVoucherId, editRequestKey])
 
   const modes = readModes(state, period)
-  const totals = computeTotals(state.rows)
+  const rows = withoutOutdatedItems(state)
+  const totals = computeTotals(rows)
   const position = findNavigationPosition(state)
   const unsaved = describeUnsaved(state, modes.canEditFields)
   useUnsaved(unsaved.label, unsaved.isUnsaved, state.saving, unsaved.selector)
@@ -60,6 +61,7 @@ export function useVoucherEntryController(params: VoucherEntryTabParams) {
   const { chart, manualTreeExpandedCodes, manualSubjectSearchKeyword } = state
   return {
     ...state,
+    rows,
     ...actions,
     /** The same as one object that never changes, for the lines of the grid. */
     actions,
@@ -73,7 +75,7 @@ export function useVoucherEntryController(params: VoucherEntryTabParams) {
     editingVoucherId: state.loadedVoucher?.id ?? null,
     hasPrevVoucher: position > 0,
     hasNextVoucher: position >= 0 && position < state.navigableVouchers.length - 1,
-    cashFlowCandidateRows: listCashFlowCandidates(state.rows),
+    cashFlowCandidateRows: listCashFlowCandidates(rows),
     subjectHierarchy: chart.hierarchy,
     subjectPathByCode: chart.pathByCode,
     manualTreeHasChildren: chart.treeParentCodes,

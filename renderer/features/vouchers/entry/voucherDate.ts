@@ -31,7 +31,7 @@ export function changeDate(
   range: DateRange | null,
 ): Pick<EntryState, 'message'> & { date?: string } {
   return range && !isDateWithinRange(date, range)
-    ? { message: { type: 'error', text: buildDateRefusal(range) } }
+    ? { message: { tone: 'bad', text: buildDateRefusal(range) } }
     : { date, message: null }
 }
 

@@ -28,6 +28,7 @@ export function clearGrid(state: EntryState, period: string | null): Changes {
     electronicSource: null,
     loadedVoucher: null,
     storedEntryId: null,
+    rowsOfStoredItems: null,
     isEditMode: true,
     baselineSignature: '',
     saving: false,
@@ -77,6 +78,7 @@ export function putVoucherOnGrid(state: EntryState, { voucher, entries }: Stored
     date: voucher.voucher_date,
     loadedVoucher: voucher,
     storedEntryId: entries[0]?.id ?? null,
+    rowsOfStoredItems: rows,
     isEditMode: false,
     baselineSignature: buildDraftSignature(voucher.voucher_date, rows),
     loadingVoucher: false,
@@ -89,6 +91,22 @@ export function followStoredVoucher(state: EntryState, stored: StoredVoucher): C
   const shown = putVoucherOnGrid(state, stored)
   const { loadedVoucher, storedEntryId } = shown
   return shown.baselineSignature === state.baselineSignature ? { loadedVoucher, storedEntryId } : shown
+}
+
+/** After an update: the rules may have given cash rows their items. The entries stand in the order of the rows. */
+export function takeUpdatedEntries(state: EntryState, entries: VoucherEntryRow[]): Changes {
+  const storedEntryId = entries[0]?.id ?? null
+  if (state.isEditMode) return { storedEntryId }
+  const rows = state.rows.map((row, index) => {
+    const entry = entries[index]
+    return entry?.subject_code === row.subjectCode ? { ...row, cashFlowItemId: entry.cash_flow_item_id } : row
+  })
+  return {
+    storedEntryId,
+    rows,
+    rowsOfStoredItems: rows,
+    baselineSignature: buildDraftSignature(state.date, rows),
+  }
 }
 
 function toGridRow(entry: VoucherEntryRow, { subjectByCode }: SubjectChart): VoucherEntryGridRow {

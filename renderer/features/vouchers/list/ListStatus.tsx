@@ -28,12 +28,11 @@ export function ListStatus({ state, shownCount, isClosedPeriod }: ListStatusProp
         <MessageLine message={message} className="min-w-0 flex-1" />
       </div>
       {isClosedPeriod && <p className="text-bad">{buildClosedPeriodEditMessage(period)}</p>}
-      {refreshSummary && (
-        <p className="text-note text-muted">
-          {lastRefreshTime && `最近刷新：${lastRefreshTime}；`}
-          {refreshSummary}
-        </p>
-      )}
+      {/* Keeps its room: the list doesn't move at the first 刷新. */}
+      <p className="min-h-lh text-note text-muted">
+        {lastRefreshTime && `最近刷新：${lastRefreshTime}；`}
+        {refreshSummary}
+      </p>
     </div>
   )
 }

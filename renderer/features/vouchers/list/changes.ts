@@ -131,11 +131,13 @@ interface Change<Data> {
 /** Sends a change and lists the vouchers anew. Once stored it counts as done, whatever the list comes to. */
 async function change<Data>(screen: ListScreen, order: Change<Data>): Promise<boolean> {
   const { store } = screen
-  const ledger = useLedgerStore.getState().currentLedger
+  const { currentLedger: ledger, currentPeriod: period } = useLedgerStore.getState()
   const outcome = await send(order)
-  const isLeft = useLedgerStore.getState().currentLedger?.id !== ledger?.id
-  // Under another client's name the outcome says whose vouchers it is about.
-  const text = isLeft ? `${ledger?.name}：${outcome.text}` : outcome.text
+  const now = useLedgerStore.getState()
+  const isLeft = now.currentLedger?.id !== ledger?.id
+  // Over another client's or another month's list the outcome says which vouchers it is about.
+  const owner = isLeft ? ledger?.name : now.currentPeriod !== period && period
+  const text = owner ? `${owner}：${outcome.text}` : outcome.text
   const message = outcome.isDone ? success(text) : failure(text)
   store.setState({ message })
   if (isLeft || !outcome.isDone) return outcome.isDone

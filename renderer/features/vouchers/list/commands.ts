@@ -1,3 +1,4 @@
+import { failureText } from '../../../state/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
 import { openVoucher } from '../../../state/openVoucher.ts'
 import { buildClosedPeriodEditMessage } from '../entry/voucherDate.ts'
@@ -38,7 +39,12 @@ export async function runCommand(screen: ListScreen, command: ListCommand): Prom
 async function handleRefresh(screen: ListScreen): Promise<void> {
   screen.store.setState({ message: null })
   await loadRows(screen, { trackDiff: true })
-  await loadPeriodStatus(screen)
+  try {
+    await loadPeriodStatus(screen)
+  } catch (error) {
+    const told = failure(`读取期间状态失败：${failureText(error, '请稍后重试')}`)
+    screen.store.setState(({ message }) => ({ message: message ?? told }))
+  }
 }
 
 /** 修改 */

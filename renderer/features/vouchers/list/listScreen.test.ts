@@ -200,3 +200,18 @@ test('a deleted voucher is neither opened nor printed', async () => {
     { id: 'voucher-entry', params: { editVoucherId: state().allRows[1]!.id } },
   ])
 })
+
+test('what was said of one month does not stand over another', async () => {
+  await openList([0], [0])
+  await run('audit')
+  useLedgerStore.setState({ currentPeriod: '2026-02' })
+  expect(state().message).toBeNull()
+})
+
+test('刷新 tells of a period whose state cannot be read, and shows the vouchers', async () => {
+  await openList([0], [])
+  before['period:status'] = fail
+  await run('refresh')
+  expect(state().message).toEqual({ tone: 'bad', text: '读取期间状态失败：数据库忙' })
+  expect(listStatuses()).toEqual([0])
+})

@@ -1,25 +1,25 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { bridge } from '../../../state/bridge.ts'
+import { type BeginRequest, createLatestRequest } from '../../../state/latestRequest.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
 import type { askQuestion, Message } from '../../../ui/index.ts'
-import { createRequestCount } from '../requestCount.ts'
 import { createListState, type ListState, NO_VOUCHERS } from './listState.ts'
 
 /** One open voucher list, as its operations see it. */
 export interface ListScreen {
   store: StoreApi<ListState>
   ask: typeof askQuestion
-  /** Count the requests for the vouchers and for the state of the period: only the latest answer is taken. */
-  beginRows: () => () => boolean
-  beginPeriodStatus: () => () => boolean
+  /** The requests for the vouchers, and those for the state of the period. */
+  beginRows: BeginRequest
+  beginPeriodStatus: BeginRequest
 }
 
 export function createListScreen(ask: ListScreen['ask']): ListScreen {
   return {
     store: createStore(createListState),
     ask,
-    beginRows: createRequestCount(),
-    beginPeriodStatus: createRequestCount(),
+    beginRows: createLatestRequest(),
+    beginPeriodStatus: createLatestRequest(),
   }
 }
 
@@ -36,9 +36,10 @@ export function followLedger({ store, beginRows, beginPeriodStatus }: ListScreen
     store.setState({
       periodStatus: null,
       previousRows: null,
+      message: null,
       // The vouchers of another period may stay on screen until its own are there, but nothing is done to them any more.
       selected: [],
-      ...(!isSameLedger && { ...NO_VOUCHERS, loading: true, message: null }),
+      ...(!isSameLedger && { ...NO_VOUCHERS, loading: true }),
     })
   })
 }

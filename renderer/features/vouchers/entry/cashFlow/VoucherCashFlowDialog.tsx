@@ -75,9 +75,7 @@ export function VoucherCashFlowDialog(props: DialogProps) {
             ))}
           </div>
         </div>
-        {props.message?.type === 'error' && (
-          <MessageLine message={{ tone: 'bad', text: props.message.text }} />
-        )}
+        {props.message?.tone === 'bad' && <MessageLine message={props.message} />}
       </DialogPanel>
     </Root>
   )

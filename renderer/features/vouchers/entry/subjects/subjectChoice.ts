@@ -74,7 +74,7 @@ export function leaveSubject(state: EntryState, rowId: string): Changes {
 
 export function openSubjectDialog(state: EntryState, rowId: string): Changes {
   if (state.chart.subjects.length === 0) {
-    return { message: { type: 'error', text: '当前账套暂无可选会计科目' } }
+    return { message: { tone: 'bad', text: '当前账套暂无可选会计科目' } }
   }
   return { ...SUBJECT_DIALOG_CLOSED, activeSubjectRowId: null, manualSubjectRowId: rowId }
 }

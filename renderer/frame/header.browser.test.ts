@@ -1,0 +1,108 @@
+import { afterEach, expect, test } from 'vitest'
+import { findLedger } from '../../main/services/ledgers/ledgerCatalog.ts'
+import { type ApplicationPage, openApplicationPage } from '../../test/support/applicationPage.ts'
+import { createTestLedger, saveTestVoucher } from '../../test/support/books.ts'
+import { createTestContext } from '../../test/support/commandContext.ts'
+import { createPageUser } from '../../test/support/pageUser.ts'
+import { openTestDatabase } from '../../test/support/testDatabase.ts'
+
+const FIRST = '甲公司（企业）'
+const SECOND = '乙公司（企业）'
+
+let application: ApplicationPage
+
+afterEach(() => application?.page.browser().close())
+
+/** Two ledgers that begin in 2026-11; the first is current and has a voucher. */
+async function signIn(who: 'administrator' | 'clerk') {
+  const db = openTestDatabase()
+  const admin = createTestContext({ db, isAdmin: true })
+  await createTestLedger(admin, { name: '乙公司', startPeriod: '2026-11' })
+  const ledgerId = await createTestLedger(admin, { name: '甲公司', startPeriod: '2026-11' })
+  await saveTestVoucher(admin, ledgerId)
+  const { actor } =
+    who === 'clerk'
+      ? createTestContext({ db, permissions: { voucher_entry: true }, ledgerIds: [ledgerId] })
+      : admin
+  application = await openApplicationPage(db, actor!)
+  const { page } = application
+  const user = createPageUser(page)
+  await user.see('月度概览')
+  return {
+    ...user,
+    page,
+    readLedger: () => findLedger(db, ledgerId),
+    async typePeriod(period: string) {
+      await page.click('[aria-label="选择会计期间"]', { count: 3 })
+      await user.type(`${period}⏎`)
+    },
+    readPeriod: () => page.$eval('input[aria-label="选择会计期间"]', ({ value }) => value),
+  }
+}
+
+test('a month before the start is asked about, and Enter answers no', async () => {
+  const user = await signIn('administrator')
+  const shown = await user.readPeriod()
+  await user.typePeriod('2016-11')
+  await user.see('启用期间将由 2026-11 改为 2016-11，且无法撤销')
+  await user.type('⏎')
+  expect(await user.readPage()).not.toContain('无法撤销')
+  expect(await user.readPeriod()).toBe(shown)
+  expect(application.sent).not.toContain('ledger:update')
+
+  await user.typePeriod('2026-10')
+  await user.press('button', '提前启用期间')
+  await expect.poll(user.readLedger).toMatchObject({ start_period: '2026-10', current_period: '2026-10' })
+})
+
+test('a clerk looks at another month unasked, and is told where vouchers are still entered', async () => {
+  const user = await signIn('clerk')
+  for (const period of ['2026-12', '2026-10']) {
+    await user.typePeriod(period)
+    await user.see('凭证仍在 2026-11 期间录入')
+    expect(await user.page.$('[role="alertdialog"]')).toBeNull()
+  }
+  await user.typePeriod('2026-11')
+  await user.settle(() => {})
+  expect(await user.readPage()).not.toContain('凭证仍在')
+})
+
+test('another ledger: typed work is asked about, and the request to show a voucher ends', async () => {
+  const user = await signIn('administrator')
+  await user.openFeature('账务处理', '凭证管理')
+  await user.page.locator('::-p-text(记-0001)').click({ count: 2 })
+  await user.see('记账凭证（查看）')
+  await user.press('button', '新建')
+  await user.type('半张凭证')
+  await user.chooseLedger(SECOND)
+  await user.see('凭证录入 · 新增凭证')
+  await user.settle(() => {})
+  await user.type('⏎')
+  expect(await user.page.$eval('input[aria-label="voucher-row-summary"]', ({ value }) => value)).toBe(
+    '半张凭证',
+  )
+
+  await user.chooseLedger(SECOND)
+  await user.press('button', '放弃修改并切换')
+  await user.see('单位：乙公司')
+  await user.settle(() => {})
+  expect(await user.readPage()).not.toContain('凭证不存在')
+  await user.chooseLedger(FIRST)
+  await user.see('单位：甲公司')
+  await user.settle(() => {})
+  expect(await user.readPage()).not.toContain('记账凭证（查看）')
+})
+
+test('hidden tabs ask for nothing on a change of ledger, and catch up when they are shown', async () => {
+  const user = await signIn('administrator')
+  for (const title of ['凭证录入', '凭证管理']) await user.openFeature('账务处理', title)
+  for (const title of ['会计科目设置', '辅助账设置', '期初数录入']) await user.openFeature('账套设置', title)
+  await user.page.click('[role="tab"][title^="首页"]')
+  await user.settle(() => {})
+  application.sent.length = 0
+  await user.chooseLedger(SECOND)
+  await user.settle(() => {})
+  expect(application.sent.toSorted()).toEqual(['ledger:list', 'ledger:yearOverview', 'settings:preferences'])
+  await user.page.click('[role="tab"][title^="期初数录入"]')
+  await user.see('库存现金')
+})

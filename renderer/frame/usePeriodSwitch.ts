@@ -1,0 +1,60 @@
+import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
+import { bridge } from '../state/bridge.ts'
+import { failureText } from '../state/failureText.ts'
+import { useLatestLedgerRequest } from '../state/latestRequest.ts'
+import { type LedgerRow, useLedgerStore } from '../state/ledgerStore.ts'
+import { hasPermissionAccess } from '../state/modules.ts'
+import { useLedgerState } from '../state/useLedgerState.ts'
+import { askQuestion } from '../ui/index.ts'
+
+/**
+ * Moves every screen to another period at once; the main process stores it behind them. Where it refuses, the screens
+ * stay, for that is how a clerk looks at other months, and `refusal` says in which period vouchers are still entered.
+ */
+export function usePeriodSwitch(user: UserOutput) {
+  const currentPeriod = useLedgerStore((state) => state.currentPeriod)
+  const [refused, setRefused] = useLedgerState<{ period: string; text: string } | null>(null)
+  const begin = useLatestLedgerRequest()
+
+  async function switchPeriod(period: string): Promise<void> {
+    const ledger = useLedgerStore.getState().currentLedger
+    if (!ledger) return
+    const movesStart =
+      period !== '' && period < ledger.start_period && hasPermissionAccess(user, 'ledger_settings')
+    if (movesStart && !(await askToMoveStart(ledger, period))) return
+    const { currentLedger, updateCurrentLedgerPeriod, extendStart } = useLedgerStore.getState()
+    if (currentLedger?.id !== ledger.id) return
+    const counts = begin()
+    setRefused(null)
+    updateCurrentLedgerPeriod(period)
+    try {
+      const reply = await bridge.api.ledger.update({ id: ledger.id, currentPeriod: period })
+      if (!reply.success) throw reply
+      extendStart(ledger.id, period)
+    } catch (failure) {
+      const storedPeriod = await findStoredPeriod(ledger.id)
+      if (counts() && storedPeriod !== period)
+        setRefused({ period, text: describeRefusal(failure, storedPeriod) })
+    }
+  }
+
+  return { switchPeriod, refusal: refused?.period === currentPeriod ? refused.text : null }
+}
+
+function askToMoveStart({ name, start_period }: LedgerRow, period: string): Promise<boolean> {
+  return askQuestion(
+    `${period} 早于账套“${name}”的启用期间。\n切换后，启用期间将由 ${start_period} 改为 ${period}，且无法撤销。是否继续？`,
+    { danger: true, confirmText: '提前启用期间' },
+  )
+}
+
+/** The rows at hand have followed the screens; only the books know. */
+async function findStoredPeriod(ledgerId: number): Promise<string | undefined> {
+  const ledgers = await bridge.api.ledger.list().catch(() => [])
+  return ledgers.find(({ id }) => id === ledgerId)?.current_period
+}
+
+function describeRefusal(failure: unknown, storedPeriod: string | undefined): string {
+  const reason = failureText(failure, '切换会计期间失败').replace(/。$/, '')
+  return `账套的会计期间未切换：${reason}。所选期间仅供查看，凭证仍在${storedPeriod ? ` ${storedPeriod} ` : '原'}期间录入。`
+}
