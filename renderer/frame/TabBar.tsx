@@ -1,10 +1,13 @@
 import { Plus, X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { TabDescriptor } from '../state/tabs.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { panelId, tabButtonId } from '../state/workspaceIds.ts'
 import { classes } from '../ui/index.ts'
 import { leaveTab } from './leaveTab.ts'
+
+/** With this much of it in sight, a tab's title can be read. */
+const WHOLE = 0.85
 
 export function TabBar() {
   const tabs = useUIStore((state) => state.tabs)
@@ -49,6 +52,7 @@ interface TabProps {
 
 function Tab({ tab, isActive, clickedTabId }: TabProps) {
   const element = useRef<HTMLDivElement>(null)
+  const isCut = useIsCut(element)
   const setActiveTab = useUIStore((state) => state.setActiveTab)
 
   useEffect(() => {
@@ -104,12 +108,32 @@ function Tab({ tab, isActive, clickedTabId }: TabProps) {
           leaveTab(tab)
         }}
         onDoubleClick={(event) => event.stopPropagation()}
-        className="flex size-5 shrink-0 items-center justify-center rounded-control border border-transparent text-faint hover:bg-picked hover:text-ink focus-ring"
+        className={classes(
+          'flex size-5 shrink-0 items-center justify-center rounded-control border border-transparent text-faint hover:bg-picked hover:text-ink focus-ring',
+          isCut && 'invisible',
+        )}
       >
         <X size={12} aria-hidden />
       </button>
     </div>
   )
+}
+
+/** A tab that the edge of the bar cuts shows no "×": nobody could tell what that would close. */
+function useIsCut(tab: React.RefObject<HTMLElement | null>): boolean {
+  const [isCut, setCut] = useState(false)
+  useEffect(() => {
+    const observer = new IntersectionObserver(
+      (changes) => setCut(changes.at(-1)!.intersectionRatio < WHOLE),
+      {
+        root: tab.current!.parentElement,
+        threshold: WHOLE,
+      },
+    )
+    observer.observe(tab.current!)
+    return () => observer.disconnect()
+  }, [tab])
+  return isCut
 }
 
 function focusTab(element: Element | null | undefined) {

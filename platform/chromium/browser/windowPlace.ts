@@ -8,6 +8,12 @@ interface Place {
   height: number
 }
 
+/**
+ * On Linux the window manager draws its title bar and border around the size that it is given, and nobody tells
+ * beforehand how much that is. This is room for the usual ones; elsewhere the size includes them.
+ */
+const OUTER_FRAME = { top: 38, side: 6 }
+
 export function listWindowFlags({ url, width, height, left, top }: PageRequest): string[] {
   return [
     `--app=${url}`,
@@ -33,11 +39,12 @@ async function findRoom(root: Session): Promise<Place | undefined> {
   const { screenInfos } = await root.send('Emulation.getScreenInfos').catch(() => ({ screenInfos: [] }))
   const screen = screenInfos.find((info) => info.isPrimary) ?? screenInfos[0]
   if (!screen) return undefined
+  const { top, side } = process.platform === 'linux' ? OUTER_FRAME : { top: 0, side: 0 }
   return {
-    left: screen.availLeft,
-    top: screen.availTop,
-    width: screen.availWidth,
-    height: screen.availHeight,
+    left: screen.availLeft + side,
+    top: screen.availTop + top,
+    width: screen.availWidth - 2 * side,
+    height: screen.availHeight - top - side,
   }
 }
 

@@ -9,7 +9,8 @@ import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
-import type { Message } from '../../../ui/index.ts'
+import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { showMessage } from '../../../ui/index.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
 import type { EntryState } from './entryState.ts'
@@ -140,17 +141,20 @@ async function send(
 ): Promise<SavedVoucher | null> {
   const isWanted = begin('voucher')
   const draft = { ledgerId: ledgerId!, voucherDate: store.getState().date, entries: rows.map(toEntryInput) }
-  let message: Message
+  const ledgerName = useLedgerStore.getState().currentLedger?.name
   try {
     const reply = await request(draft)
-    if (!isWanted()) return null
-    if (reply.success) return reply
-    message = failure(failureText(reply, '保存失败'))
+    if (!reply.success) throw reply
+    return isWanted() ? reply : null
   } catch (error) {
-    message = failure(failureText(error, '保存失败'))
+    const text = failureText(error, '保存失败')
+    store.setState({ saving: false, message: failure(text) })
+    // The voucher has gone with its screen: somebody must hear of it.
+    const { currentLedger } = useLedgerStore.getState()
+    if (currentLedger && currentLedger.id !== ledgerId)
+      void showMessage(`${ledgerName} 的凭证未保存：${text}`)
+    return null
   }
-  store.setState({ saving: false, message })
-  return null
 }
 
 function toEntryInput(row: VoucherEntryGridRow): VoucherEntryInput {

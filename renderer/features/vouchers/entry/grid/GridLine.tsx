@@ -126,7 +126,8 @@ export const GridLine = memo(function GridLine({
         {cashFlowHint && (
           <span
             className={classes(
-              'pointer-events-none absolute bottom-0.5 left-2.5 z-2 text-[11px] leading-4',
+              // Below the line of the digits, which may fill the whole cell.
+              'pointer-events-none absolute bottom-px left-2.5 z-2 text-[11px] leading-[11px]',
               cashFlowHint === 'allocated' ? 'text-good' : 'text-bad',
             )}
           >
