@@ -1,0 +1,54 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { openApplicationPage } from '../../../test/support/applicationPage.ts'
+import { createTestContext } from '../../../test/support/commandContext.ts'
+import { createPageUser } from '../../../test/support/pageUser.ts'
+import { openTestDatabase } from '../../../test/support/testDatabase.ts'
+
+async function openApplication() {
+  const db = openTestDatabase()
+  const { actor } = createTestContext({ db, isAdmin: true })
+  const { page } = await openApplicationPage(db, actor!)
+  onTestFinished(() => page.browser().close())
+  const readTable = (table: string) =>
+    Object.fromEntries(
+      db
+        .prepare(`SELECT key, value FROM ${table}`)
+        .all()
+        .map(({ key, value }) => [key, value]),
+    )
+  return { db, userId: actor!.id, user: createPageUser(page), readTable }
+}
+
+test('a parameter that fails is told, and the others are saved', async () => {
+  const { db, user, readTable } = await openApplication()
+  db.exec(`CREATE TRIGGER refuse BEFORE INSERT ON system_settings WHEN new.key = 'default_voucher_word'
+    BEGIN SELECT RAISE(ABORT, '凭证字写不进去'); END`)
+  await user.openFeature('系统设置', '系统参数设置')
+  await user.see('当前使用默认日志目录')
+  await user.press('checkbox', '允许制单人与审核人为同一人')
+  await user.see('已开启')
+  await user.press('combobox', '凭证管理默认状态页')
+  await user.press('option', '已记账')
+  await user.press('button', '保存')
+  await user.see('凭证字写不进去')
+  expect(readTable('system_settings')).toMatchObject({
+    allow_same_maker_auditor: '1',
+    voucher_list_default_status: 'posted',
+  })
+  db.exec('DROP TRIGGER refuse')
+  await user.press('button', '保存')
+  await user.see('系统参数已更新')
+})
+
+test('a ledger that is out of sight stays the default, and an unknown start page gives way', async () => {
+  const { db, userId, user, readTable } = await openApplication()
+  db.prepare(
+    `INSERT INTO user_preferences (user_id, key, value)
+     VALUES (:userId, 'default_ledger_id', '77'), (:userId, 'default_home_tab', 'ledger-settings')`,
+  ).run({ userId })
+  await user.press('button', '我的偏好')
+  await user.see('请选择')
+  await user.press('button', '保存')
+  await user.see('个人偏好已更新')
+  expect(readTable('user_preferences')).toEqual({ default_ledger_id: '77', default_home_tab: 'home' })
+})
