@@ -1,7 +1,7 @@
 import { ContextMenu } from '@base-ui/react/context-menu'
 import { Menu } from '@base-ui/react/menu'
 import { ChevronDown, type LucideIcon } from 'lucide-react'
-import { type ReactElement, type ReactNode, useState } from 'react'
+import { type ReactElement, type ReactNode, useEffect, useState } from 'react'
 import { Button, type ButtonProps } from './Button.tsx'
 import { classes, POPUP_CLASSES, POPUP_ITEM_CLASSES } from './classes.ts'
 
@@ -41,8 +41,20 @@ export interface ContextMenuAreaProps {
 /** A menu at the pointer for whatever lies under it. */
 export function ContextMenuArea({ itemsAt, render, children }: ContextMenuAreaProps) {
   const [items, setItems] = useState<readonly MenuItem[]>([])
+  const [isOpen, setOpen] = useState(false)
+
+  // What it was opened on may no longer lie under it.
+  useEffect(() => {
+    if (!isOpen) return
+    const listening = new AbortController()
+    for (const change of ['blur', 'resize']) {
+      window.addEventListener(change, () => setOpen(false), { signal: listening.signal })
+    }
+    return () => listening.abort()
+  }, [isOpen])
+
   return (
-    <ContextMenu.Root>
+    <ContextMenu.Root open={isOpen} onOpenChange={setOpen}>
       <ContextMenu.Trigger
         render={render}
         onContextMenu={(event) => {

@@ -195,6 +195,7 @@ export function DataTable<RowData, Key extends string | number>({
             if (!row) return null
             const key = rowKey(row)
             const picked = key === pickedKey
+            const hasMenu = rowMenu?.(row).some(({ disabled }) => !disabled)
             return (
               <tr
                 key={key}
@@ -202,7 +203,10 @@ export function DataTable<RowData, Key extends string | number>({
                 data-index={index}
                 aria-rowindex={index + 2}
                 aria-selected={canPick ? picked : undefined}
-                className={rowClasses(rowTone?.(row) ?? 'plain', picked)}
+                className={classes(
+                  rowClasses(rowTone?.(row) ?? 'plain', picked),
+                  hasMenu && 'cursor-context-menu',
+                )}
                 style={{ height: rowHeight }}
               >
                 {columns.map((column) => (

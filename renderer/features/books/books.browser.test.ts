@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
+import { createTestLedger } from '../../../test/support/books.ts'
+import { createTestContext } from '../../../test/support/commandContext.ts'
+import { createPageUser } from '../../../test/support/pageUser.ts'
+import { storeVoucher } from '../../../test/support/storedVouchers.ts'
+import { openTestDatabase } from '../../../test/support/testDatabase.ts'
+
+let application: ApplicationPage
+let user: ReturnType<typeof createPageUser>
+
+beforeAll(async () => {
+  const db = openTestDatabase()
+  const admin = createTestContext({ db, isAdmin: true })
+  await createTestLedger(admin, { name: '乙公司' })
+  const ledgerId = await createTestLedger(admin, { name: '甲公司' })
+  storeVoucher(db, ledgerId, `${new Date().getFullYear()}-01-01`, [
+    ['1001', 1111],
+    ['1002', 2222],
+    ['2202', -3333],
+  ])
+  application = await openApplicationPage(db, admin.actor!)
+  user = createPageUser(application.page)
+})
+
+afterAll(() => application?.page.browser().close())
+
+test('only the latest query fills a book, and none that was asked in another ledger', async () => {
+  await user.openFeature('账簿查询', '科目明细账')
+  await user.see('当前科目：1001 库存现金')
+  const answerFirst = application.hold('book:detailLedger')
+  await user.press('button', '全屏查看')
+  await user.press('combobox', '科目')
+  await user.type('1002')
+  await user.press('option', '1002 银行存款')
+  await user.press('button', '查询中...')
+  await user.see('22.22')
+  await user.settle(answerFirst)
+  expect(await user.readPage()).not.toMatch(/11\.11|关闭/)
+
+  const answerLate = application.hold('book:detailLedger')
+  await user.press('button', '查询')
+  await user.chooseLedger('乙公司（企业）')
+  await user.settle(answerLate)
+  await user.see('当前科目：1002 银行存款')
+  expect(await user.readPage()).toContain('暂无数据')
+})
+
+test('a refused query empties the table and says why', async () => {
+  await user.chooseLedger('甲公司（企业）')
+  await user.openFeature('账簿查询', '科目余额表')
+  await user.press('button', '查询')
+  await user.see('借贷总计')
+  await user.goTo('从', 'back')
+  await user.type('2999-01-01⏎')
+  await user.see('开始日期不能晚于结束日期')
+  expect(await user.readPage()).not.toContain('借贷总计')
+})
+
+test('a book without any auxiliary item asks for a subject', async () => {
+  await user.openFeature('账簿查询', '辅助明细账')
+  await user.see('当前条件：未选择科目 / 未选择辅助项目')
+  await user.press('button', '查询')
+  await user.see('请选择科目')
+  expect(application.sent).not.toContain('book:auxiliaryDetail')
+})

@@ -1,0 +1,121 @@
+import { type RefObject, useContext, useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { openVoucher } from '../../../state/openVoucher.ts'
+import { useUIStore } from '../../../state/uiStore.ts'
+import { useLoadWhenShown } from '../../../state/useLoadWhenShown.ts'
+import { useSingleAction } from '../../../state/useSingleAction.ts'
+import { WorkspaceTab } from '../../../state/workspaceTab.ts'
+import { Button, DialogPanel, MessageLine, Page, PageHead, Root } from '../../../ui/index.ts'
+import { BookFilterForm } from './BookFilterForm.tsx'
+import { BookRows } from './BookRows.tsx'
+import type { Book, BookPageProps, BookRow, BookWays } from './book.ts'
+import { toQueryPresets, toReturnPresets } from './bookFilters.ts'
+import { type BookOutput, sendBook } from './bookOutput.ts'
+import { createBookSession } from './bookSession.ts'
+
+type BookScreenProps<Row extends BookRow> = BookPageProps & { book: Book<Row> }
+
+const OUTPUT_LABELS: Record<BookOutput, string> = { print: '打印预览', xlsx: '导出 Excel', pdf: '导出 PDF' }
+
+/** The screen of every book. Another ledger, another period or new presets begin it afresh. */
+export function BookScreen<Row extends BookRow>(props: BookScreenProps<Row>) {
+  const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
+  const period = useLedgerStore((state) => state.currentLedger?.current_period)
+  const lastSubjectCode = useRef('')
+  const { book: _book, isActive: _isActive, ...params } = props
+  return (
+    <OpenBook key={JSON.stringify([ledgerId, period, params])} {...props} lastSubjectCode={lastSubjectCode} />
+  )
+}
+
+function OpenBook<Row extends BookRow>({
+  book,
+  title,
+  componentType,
+  lastSubjectCode,
+  ...params
+}: BookScreenProps<Row> & { lastSubjectCode: RefObject<string> }) {
+  const [session] = useState(() => createBookSession(book, params))
+  const { store } = session
+  const { filters, lists, answer, pending, isFullScreen, message } = useStore(store)
+  const output = useSingleAction<BookOutput>()
+  const tabId = useContext(WorkspaceTab)
+  const { openTab } = useUIStore.getState()
+
+  useLoadWhenShown(session, () => session.start(lastSubjectCode.current))
+  useEffect(() => {
+    if (filters.subjectCode) lastSubjectCode.current = filters.subjectCode
+  }, [filters.subjectCode, lastSubjectCode])
+
+  const ways: BookWays = {
+    openBook(tab, presets) {
+      const ownTab = tabId && { id: tabId, title, componentType, params: toReturnPresets(filters) }
+      const wayBack = isFullScreen && ownTab ? { returnTabOnPreviewClose: ownTab } : {}
+      store.setState({ isFullScreen: false })
+      openTab({ ...tab, params: { ...toQueryPresets(filters, isFullScreen), ...presets, ...wayBack } })
+    },
+    openVoucher(voucherId) {
+      store.setState({ isFullScreen: false })
+      openVoucher(voucherId)
+    },
+  }
+
+  function closeFullScreen() {
+    store.setState({ isFullScreen: false })
+    if (params.returnTabOnPreviewClose) openTab(params.returnTabOnPreviewClose)
+  }
+
+  const outputButton = (name: BookOutput) => (
+    <Button
+      key={name}
+      disabled={pending !== '' || !answer?.rows.length}
+      busy={output.running === name}
+      onClick={() => output.run(name, () => sendBook(session, name))}
+    >
+      {OUTPUT_LABELS[name]}
+    </Button>
+  )
+  const { fullScreenPrinting } = book
+  const note = (
+    <>
+      {book.note}
+      {fullScreenPrinting && <span className="block">{fullScreenPrinting.hint}</span>}
+    </>
+  )
+  return (
+    <Page className="gap-2!">
+      <PageHead title={book.title} note={note} />
+      <BookFilterForm
+        session={session}
+        outputButtons={(['print', 'xlsx', 'pdf'] as const).map(outputButton)}
+      />
+      {book.describeChoice && (
+        <p className="shrink-0 truncate text-muted">{book.describeChoice(filters, lists)}</p>
+      )}
+      <BookRows session={session} ways={ways} />
+      <MessageLine message={isFullScreen ? null : message} className="shrink-0" />
+      <Root open={isFullScreen} onOpenChange={(open) => open || closeFullScreen()}>
+        <DialogPanel
+          size="full"
+          title={book.title}
+          description={
+            <>
+              {fullScreenPrinting && <span className="sr-only">{fullScreenPrinting.description}</span>}
+              {answer?.heading.conditions}
+            </>
+          }
+          actions={
+            <>
+              {fullScreenPrinting && outputButton('print')}
+              <Button onClick={closeFullScreen}>关闭</Button>
+            </>
+          }
+          footer={message && <MessageLine message={message} className="flex-1" />}
+        >
+          <BookRows session={session} ways={ways} />
+        </DialogPanel>
+      </Root>
+    </Page>
+  )
+}

@@ -1,0 +1,50 @@
+import type { BookQueryPresetParams } from '../../../state/tabParams.ts'
+import { localDate } from '../../../ui/index.ts'
+
+/** Each book shows some of these. An empty code is no choice, or no bound. */
+export interface BookFilters {
+  startDate: string
+  endDate: string
+  subjectCode: string
+  subjectCodeStart: string
+  subjectCodeEnd: string
+  auxiliaryItemId: number | null
+  includeUnpostedVouchers: boolean
+  includeZeroBalance: boolean
+}
+
+/** Without presets: this year up to today, and everything posted. */
+export function readPresets(params: BookQueryPresetParams, now = new Date()): BookFilters {
+  return {
+    startDate: params.presetStartDate ?? `${now.getFullYear()}-01-01`,
+    endDate: params.presetEndDate ?? localDate(now),
+    subjectCode: params.presetSubjectCode ?? '',
+    subjectCodeStart: params.presetSubjectCodeStart ?? '',
+    subjectCodeEnd: params.presetSubjectCodeEnd ?? '',
+    auxiliaryItemId: params.presetAuxiliaryItemId ?? null,
+    includeUnpostedVouchers: params.presetIncludeUnpostedVouchers ?? false,
+    includeZeroBalance: params.presetIncludeZeroBalance ?? false,
+  }
+}
+
+/** What a book hands on to the next: it asks for the same days and vouchers, at once. */
+export function toQueryPresets(filters: BookFilters, opensFullScreen: boolean): BookQueryPresetParams {
+  return {
+    presetStartDate: filters.startDate,
+    presetEndDate: filters.endDate,
+    presetIncludeUnpostedVouchers: filters.includeUnpostedVouchers,
+    presetOpenPreview: opensFullScreen,
+    autoQuery: true,
+    queryRequestKey: Date.now(),
+  }
+}
+
+/** What brings a book of balances back as it stands in its full-screen view. */
+export function toReturnPresets(filters: BookFilters): BookQueryPresetParams {
+  return {
+    ...toQueryPresets(filters, true),
+    presetSubjectCodeStart: filters.subjectCodeStart,
+    presetSubjectCodeEnd: filters.subjectCodeEnd,
+    presetIncludeZeroBalance: filters.includeZeroBalance,
+  }
+}

@@ -1,0 +1,105 @@
+import { createStore } from 'zustand/vanilla'
+import type { LedgerRow } from '../../../../shared/contracts/requests/ledger.ts'
+import { bridge } from '../../../state/bridge.ts'
+import { failureText } from '../../../state/failureText.ts'
+import { createLatestRequest } from '../../../state/latestRequest.ts'
+import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import type { BookQueryPresetParams } from '../../../state/tabParams.ts'
+import type { Message } from '../../../ui/index.ts'
+import type { Book, BookAnswer, BookRow } from './book.ts'
+import { type BookFilters, readPresets } from './bookFilters.ts'
+import { type BookLists, loadBookLists, NO_LISTS } from './bookLists.ts'
+
+export interface BookState<Row> {
+  filters: BookFilters
+  lists: BookLists
+  answer: BookAnswer<Row> | null
+  /** Counts the answers: each is read from its beginning. */
+  answerCount: number
+  /** What is being asked, as text; empty while nothing is. */
+  pending: string
+  pickedKey: string | null
+  isFullScreen: boolean
+  message: Message | null
+}
+
+export type BookSession<Row extends BookRow> = ReturnType<typeof createBookSession<Row>>
+
+/**
+ * What an open book knows and does, for one ledger, period and set of presets. When one of them changes the screen
+ * takes a new session, so that a late answer lands where nobody looks.
+ */
+export function createBookSession<Row extends BookRow>(book: Book<Row>, params: BookQueryPresetParams) {
+  const ledgerId = useLedgerStore.getState().currentLedger?.id
+  const presets = readPresets(params)
+  const store = createStore<BookState<Row>>(() => ({
+    filters: presets,
+    lists: NO_LISTS,
+    answer: null,
+    answerCount: 0,
+    pending: '',
+    pickedKey: null,
+    isFullScreen: false,
+    message: null,
+  }))
+  const beginQuery = createLatestRequest()
+
+  function findLedger(): LedgerRow | undefined {
+    const ledger = useLedgerStore.getState().currentLedger
+    return ledger && ledger.id === ledgerId ? ledger : undefined
+  }
+
+  function setFilters(changes: Partial<BookFilters>): void {
+    store.setState(({ filters }) => ({ filters: { ...filters, ...changes } }))
+  }
+
+  /** Loads the lists, and queries when the tab was opened for that. */
+  async function start(earlierSubjectCode: string): Promise<void> {
+    if (ledgerId === undefined || !bridge.isDesktop) return
+    try {
+      const lists = await loadBookLists(ledgerId, book.loadsItems)
+      store.setState({ lists })
+      setFilters(book.choose?.(lists, presets, earlierSubjectCode) ?? {})
+    } catch (error) {
+      setFilters({ subjectCode: '', auxiliaryItemId: null })
+      store.setState({ message: { tone: 'bad', text: failureText(error, book.fallbacks.lists) } })
+      return
+    }
+    const isComplete = !book.findMissingChoice?.(store.getState().filters)
+    if (params.autoQuery && isComplete && findLedger()) await executeQuery(params.presetOpenPreview)
+  }
+
+  async function executeQuery(opensFullScreen = false): Promise<void> {
+    const { filters, pending: asked } = store.getState()
+    const pending = JSON.stringify([filters, opensFullScreen])
+    // The second click of a double click asks for nothing new.
+    if (pending === asked) return
+    const counts = beginQuery()
+    store.setState({ pending, message: null })
+    let outcome: Partial<BookState<Row>>
+    try {
+      outcome = { answer: await readBook(filters), isFullScreen: opensFullScreen }
+    } catch (error) {
+      outcome = { answer: null, message: { tone: 'bad', text: failureText(error, book.fallbacks.query) } }
+    }
+    if (!counts()) return
+    store.setState(({ answerCount }) => ({
+      ...outcome,
+      answerCount: answerCount + 1,
+      pending: '',
+      pickedKey: null,
+    }))
+  }
+
+  function readBook(filters: BookFilters): Promise<BookAnswer<Row>> {
+    const ledger = findLedger()
+    if (!ledger) throw new Error('请先选择账套')
+    if (!bridge.isDesktop) throw new Error('浏览器预览模式不支持账簿查询')
+    const missing = book.findMissingChoice?.(filters)
+    if (missing) throw new Error(missing)
+    const { startDate, endDate, includeUnpostedVouchers } = filters
+    return book.read({ ledgerId: ledger.id, startDate, endDate, includeUnpostedVouchers }, filters, ledger)
+  }
+
+  return { book, store, findLedger, setFilters, start, executeQuery }
+}
