@@ -1,3 +1,4 @@
+import { cutText, toOneLine } from '../../../files/exportNames.ts'
 import { sanitizePathSegment } from '../../../files/fileIntegrity.ts'
 import type { ExportCell, ExportColumn, ExportHeading } from './exportTable.ts'
 
@@ -7,16 +8,12 @@ export const UNTITLED = '账簿导出'
 
 const AMOUNT_FORMAT = new Intl.NumberFormat('zh-CN', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
 
-export function normalizeText(text = ''): string {
-  return text.replace(/\s+/g, ' ').trim()
-}
-
 export function getDisplayTitle({ title }: ExportHeading): string {
-  return normalizeText(title) || UNTITLED
+  return toOneLine(title) || UNTITLED
 }
 
 export function getColumnLabel({ label }: ExportColumn, index: number): string {
-  return normalizeText(label) || `列${index + 1}`
+  return toOneLine(label) || `列${index + 1}`
 }
 
 export function formatCellValue({ value, isAmount }: ExportCell): string {
@@ -39,20 +36,8 @@ export function measureDisplayWidth(text: string): number {
 
 export function buildDefaultBookExportFileName(heading: ExportHeading): string {
   const title = getDisplayTitle(heading)
-  const labels = [heading.subjectLabel, heading.periodLabel].map(normalizeText).filter(Boolean)
-  const subtitle = normalizeText(heading.subtitle) || labels.join('-') || title
+  const labels = [heading.subjectLabel, heading.periodLabel].map(toOneLine).filter(Boolean)
+  const subtitle = toOneLine(heading.subtitle) || labels.join('-') || title
   const name = sanitizePathSegment(subtitle === title ? title : `${title}-${subtitle}`, UNTITLED)
   return `${cutText(name, 120)}.${heading.format}`
-}
-
-export function sanitizeWorksheetName(title: string): string {
-  const cleaned = normalizeText(title.replace(/[[\]:*?/\\]/g, ' ')).replace(/^'+|'+$/g, '')
-  const name = cutText(cleaned, 31).trim()
-  // Excel calls a workbook with such a sheet damaged.
-  return !name || /^history$|^'|'$/i.test(name) ? UNTITLED : name
-}
-
-/** Never through the middle of a character. */
-function cutText(text: string, length: number): string {
-  return text.slice(0, length).replace(/[\ud800-\udbff]$/, '')
 }

@@ -1,5 +1,6 @@
 import type { Writable } from 'node:stream'
 import { type Style, WorkbookWriter } from '@cj-tech-master/excelts'
+import { sanitizeWorksheetName, toOneLine } from '../../../files/exportNames.ts'
 import type { ExportCell, ExportTable } from './exportTable.ts'
 import {
   formatCellValue,
@@ -7,8 +8,7 @@ import {
   getColumnLabel,
   getDisplayTitle,
   measureDisplayWidth,
-  normalizeText,
-  sanitizeWorksheetName,
+  UNTITLED,
 } from './exportTexts.ts'
 import { forEachRow } from './forEachRow.ts'
 
@@ -24,7 +24,7 @@ const BORDER = { top: THIN, left: THIN, bottom: THIN, right: THIN }
 export async function writeBookExportExcel(stream: Writable, table: ExportTable): Promise<void> {
   const widths = await buildExcelColumnWidths(table)
   const workbook = new WorkbookWriter({ stream, useStyles: true, useSharedStrings: true })
-  const sheet = workbook.addWorksheet(sanitizeWorksheetName(getDisplayTitle(table)), {
+  const sheet = workbook.addWorksheet(sanitizeWorksheetName(getDisplayTitle(table), UNTITLED), {
     views: [{ state: 'frozen', ySplit: HEADER_ROW }],
   })
   sheet.columns = widths.map((width) => ({ width }))
@@ -54,8 +54,8 @@ function writeExcelMetaRows(sheet: Sheet, table: ExportTable): void {
     Object.assign(sheet.getCell(row, from), { value: text || ' ', style })
   }
   write(1, [1, last], getDisplayTitle(table), textStyle('center', { size: 16, bold: true }))
-  write(2, [1, last], normalizeText(table.ledgerName), textStyle('center'))
-  const [subject, period] = [normalizeText(table.subjectLabel), normalizeText(table.periodLabel)]
+  write(2, [1, last], toOneLine(table.ledgerName), textStyle('center'))
+  const [subject, period] = [toOneLine(table.subjectLabel), toOneLine(table.periodLabel)]
   if (subject && period && last > 1) {
     const half = Math.floor(last / 2)
     write(3, [1, half], subject, textStyle('left'))

@@ -3,16 +3,11 @@ import { finished } from 'node:stream/promises'
 import { setImmediate } from 'node:timers/promises'
 import type { Font } from 'fontkit'
 import PDFDocument from 'pdfkit'
+import { toOneLine } from '../../../files/exportNames.ts'
 import { layOutByCharacter } from './characterRuns.ts'
 import { findCjkFont } from './cjkFont.ts'
 import type { ExportCell, ExportTable } from './exportTable.ts'
-import {
-  formatCellValue,
-  getColumnAlignment,
-  getColumnLabel,
-  getDisplayTitle,
-  normalizeText,
-} from './exportTexts.ts'
+import { formatCellValue, getColumnAlignment, getColumnLabel, getDisplayTitle } from './exportTexts.ts'
 import { buildPdfLayout, CELL_PADDING, mustStayWhole, type PdfLayout } from './pdfLayout.ts'
 
 type Align = 'left' | 'center' | 'right'
@@ -87,9 +82,9 @@ function drawTitleBlock(document: PDFKit.PDFDocument, table: ExportTable): numbe
     .fontSize(18)
     .text(getDisplayTitle(table), MARGIN, MARGIN, { width, align: 'center' })
     .moveDown(0.25)
-  document.fontSize(10).text(normalizeText(table.ledgerName), { width, align: 'center' }).moveDown(0.25)
+  document.fontSize(10).text(toOneLine(table.ledgerName), { width, align: 'center' }).moveDown(0.25)
   const top = document.y
-  const [subject, period] = [normalizeText(table.subjectLabel), normalizeText(table.periodLabel)]
+  const [subject, period] = [toOneLine(table.subjectLabel), toOneLine(table.periodLabel)]
   const labelWidth = subject && period ? width / 2 : width
   // Wrapped, a long label would run into the table.
   drawWholeLine(document, subject, { left: MARGIN, top, width: labelWidth }, 10, 'left')

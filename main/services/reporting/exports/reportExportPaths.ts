@@ -5,6 +5,7 @@ import type {
   ReportExportFormat,
   ReportSnapshotSummary,
 } from '../../../../shared/contracts/requests/report.ts'
+import { cutText } from '../../../files/exportNames.ts'
 import { sanitizePathSegment } from '../../../files/fileIntegrity.ts'
 import {
   getPathPreferenceWithFallback,
@@ -79,5 +80,5 @@ export function getReportExportFilters(format: ReportExportFormat): FileFilter[]
 }
 
 function buildStem({ report_name }: Named): string {
-  return sanitizePathSegment(report_name, REPORT_EXPORT_FALLBACK_NAME).slice(0, LONGEST_STEM)
+  return cutText(sanitizePathSegment(report_name, REPORT_EXPORT_FALLBACK_NAME), LONGEST_STEM)
 }

@@ -1,6 +1,7 @@
 import type { ReportSnapshotDetail } from '../../../../shared/contracts/requests/report.ts'
 import type { ReportScope } from '../../../../shared/contracts/statement.ts'
 import { parsePeriod } from '../../../../shared/periods.ts'
+import { toOneLine } from '../../../files/exportNames.ts'
 
 export const REPORT_EXPORT_FALLBACK_NAME = '报表导出'
 
@@ -24,10 +25,6 @@ export function formatExportPeriodLabel(scope: ReportScope): string {
   const [start, end] = [splitPeriod(scope.startPeriod), splitPeriod(scope.endPeriod)]
   if (start.year !== end.year) return `${start.year}年${start.month}月-${end.year}年${end.month}月`
   return `${start.year}年${start.month === end.month ? start.month : `${start.month}-${end.month}`}月`
-}
-
-export function toOneLine(text: string): string {
-  return text.replace(/\s+/g, ' ').trim()
 }
 
 function formatDay(date: string): string {

@@ -14,8 +14,9 @@ import {
   type ReportRenderOptions,
   resolveRowHighlightKindByLabel,
 } from '../../../../shared/reportTablePresentation.ts'
+import { sanitizeWorksheetName, toOneLine } from '../../../files/exportNames.ts'
 import { type UserData, writeUserFile } from '../../../files/userFile.ts'
-import { describeReportHeading, REPORT_EXPORT_FALLBACK_NAME, toOneLine } from './reportHeading.ts'
+import { describeReportHeading, REPORT_EXPORT_FALLBACK_NAME } from './reportHeading.ts'
 import { HIGHLIGHT_COLOURS, isLandscape } from './reportLook.ts'
 
 const FONT = '宋体'
@@ -42,7 +43,7 @@ export async function writeReportSnapshotExcel(
 
   const { Workbook } = await import('@cj-tech-master/excelts')
   const workbook = new Workbook()
-  const sheet = workbook.addWorksheet(sanitizeWorksheetName(heading.title), {
+  const sheet = workbook.addWorksheet(sanitizeWorksheetName(heading.title, REPORT_EXPORT_FALLBACK_NAME), {
     views: [{ state: 'frozen', ySplit: HEAD_ROWS }],
     pageSetup: {
       paperSize: A4,
@@ -51,18 +52,12 @@ export async function writeReportSnapshotExcel(
       fitToHeight: 0,
     },
   })
-  sheet.columns = headers.map((_, index) => ({ width: index === 0 ? 42 : 18 }))
+  sheet.columns = headers.map((_, index) => ({ width: getColumnWidth(index) }))
   addHead(sheet, heading, headers)
   addBlocks(sheet, blocks, headers.length)
   if (!hasTables(detail.content)) addTotals(sheet, buildTotalsBlock(detail.content), headers.length)
   await writeUserFile(runtime, filePath, await workbook.xlsx.writeBuffer())
   return filePath
-}
-
-/** A spreadsheet refuses some signs in a sheet's name, an apostrophe at its ends, and more than 31 characters. */
-export function sanitizeWorksheetName(value: string, fallback = REPORT_EXPORT_FALLBACK_NAME): string {
-  const name = toOneLine(value.replace(/[[\]:*?/\\]/g, ' ')).replace(/^[' ]+/, '')
-  return name.slice(0, 31).replace(/[' ]+$/, '') || fallback
 }
 
 function nameColumn(label: string, index: number): string {
@@ -120,12 +115,25 @@ function addLine(sheet: Worksheet, cells: TableCell[], width: number): void {
     cell.value = toSheetValue(source)
     cell.style = {
       font: { name: FONT, size: 10 },
-      alignment: { horizontal: index === 0 ? 'left' : 'right', vertical: 'middle' },
+      alignment: {
+        horizontal: index === 0 ? 'left' : 'right',
+        vertical: 'middle',
+        ...(isTooWide(source, index) && { wrapText: true }),
+      },
       border: BORDER,
       ...(highlight && { fill: fillWith(HIGHLIGHT_COLOURS[highlight]) }),
       ...(holdsAmount(source) && { numFmt: '#,##0.00' }),
     }
   }
+}
+
+function getColumnWidth(index: number): number {
+  return index === 0 ? 42 : 18
+}
+
+/** The cell beside it would cut off such a label, as on the right side of a balance sheet. A character counts twice. */
+function isTooWide({ value }: TableCell, index: number): boolean {
+  return typeof value === 'string' && 2 * value.length > getColumnWidth(index)
 }
 
 /** A content from a backup may hold anything, and a record would be taken for a formula or a link. */
