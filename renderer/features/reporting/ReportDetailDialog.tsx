@@ -32,6 +32,7 @@ export function ReportDetailDialog({
         title="报表详情"
         description={subtitle}
         className="max-h-[88vh]! w-[min(1200px,92vw)]!"
+        blursPage
         initialFocus={content}
         footer={footer}
         actions={

@@ -28,7 +28,7 @@ export function ReportSnapshotViewer({
         </div>
         <Badge tone="current">{getReportTypeLabel(detail.report_type)}</Badge>
       </header>
-      <dl className="sticky left-0 mt-3 grid grid-cols-2 gap-3 empty:hidden wide:grid-cols-4">
+      <dl className="sticky left-0 mt-3 grid grid-cols-2 gap-3 empty:hidden min-[1000px]:grid-cols-4">
         {content.totals.map(({ label, amountCents }, index) => (
           <div key={index} className="rounded-panel bg-ground px-3 py-2">
             <dt className="text-note text-muted">{label}</dt>
@@ -86,7 +86,11 @@ function StatementSection({ block, hasColumns }: { block: ReportBlock; hasColumn
             <thead>
               <tr>
                 {block.headers.map((header, index) => (
-                  <HeadCell key={index} align={index === 0 ? 'left' : 'right'} className="min-w-[120px]">
+                  <HeadCell
+                    key={index}
+                    align={index === 0 ? 'left' : 'right'}
+                    className={index === 0 ? 'min-w-[220px]' : 'min-w-[120px]'}
+                  >
                     {header}
                   </HeadCell>
                 ))}
@@ -109,7 +113,7 @@ function Lines({ rows }: { rows: TableCell[][] }) {
             <Cell
               key={index}
               align={index === 0 ? 'left' : 'right'}
-              className={index === 0 ? 'min-w-[220px] py-1' : 'whitespace-nowrap'}
+              className={index === 0 ? 'min-w-44 py-1' : 'whitespace-nowrap'}
             >
               {holdsAmount(cell) ? <Amount cents={cell.value} /> : cellText(cell)}
             </Cell>

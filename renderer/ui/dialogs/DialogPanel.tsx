@@ -21,6 +21,8 @@ export interface DialogPanelProps {
   initialFocus?: RefObject<HTMLElement | null>
   /** Names who gets the focus after it; null and by default whoever had it before. */
   finalFocus?: () => HTMLElement | null
+  /** Blurs the page beneath, whose figures would distract from those in the dialog. */
+  blursPage?: boolean
   className?: string
   children?: ReactNode
 }
@@ -34,6 +36,7 @@ export function DialogPanel({
   size = 'medium',
   initialFocus,
   finalFocus,
+  blursPage = false,
   className,
   children,
 }: DialogPanelProps) {
@@ -41,7 +44,12 @@ export function DialogPanel({
   const popup = useRef<HTMLDivElement>(null)
   return (
     <Dialog.Portal>
-      <Shade className="z-40 transition-opacity data-starting-style:opacity-0" />
+      <Shade
+        className={classes(
+          'z-40 transition-opacity data-starting-style:opacity-0',
+          blursPage && 'backdrop-blur-xs',
+        )}
+      />
       <Dialog.Popup
         ref={popup}
         initialFocus={() => focusAtOnce(popup.current, initialFocus?.current)}

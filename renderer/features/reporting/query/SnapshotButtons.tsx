@@ -1,3 +1,4 @@
+import { type MouseEvent, useRef } from 'react'
 import { Button } from '../../../ui/index.ts'
 import { OutputButtons } from '../OutputButtons.tsx'
 import type { SnapshotActions } from './useSnapshotActions.ts'
@@ -7,9 +8,20 @@ export function SnapshotButtons({ list, actions }: { list: SnapshotList; actions
   const { targetIds } = list
   const { focusedId } = list.selection
   const isBatch = targetIds.length > 1
+  const refresh = useRef<HTMLButtonElement>(null)
+
+  async function remove({ currentTarget }: MouseEvent<HTMLButtonElement>) {
+    await actions.remove()
+    // With nothing left to delete this button is disabled, and would take the keyboard with it.
+    requestAnimationFrame(() => {
+      const hadFocus = document.activeElement === currentTarget || document.activeElement === document.body
+      if (currentTarget.disabled && hadFocus) refresh.current?.focus()
+    })
+  }
+
   return (
     <>
-      <Button busy={actions.isLoadingList} busyText="刷新中..." onClick={actions.refresh}>
+      <Button ref={refresh} busy={actions.isLoadingList} busyText="刷新中..." onClick={actions.refresh}>
         刷新清单
       </Button>
       <Button
@@ -26,7 +38,7 @@ export function SnapshotButtons({ list, actions }: { list: SnapshotList; actions
         disabled={targetIds.length === 0}
         busy={actions.isDeleting}
         busyText={isBatch ? '批量删除中...' : '删除中...'}
-        onClick={actions.remove}
+        onClick={remove}
       >
         {isBatch ? '批量删除' : '删除报表'}
       </Button>
