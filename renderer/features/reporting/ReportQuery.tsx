@@ -38,8 +38,8 @@ function LedgerReports({ ledgerId, today }: { ledgerId?: number; today: Date }) 
         {list.renderOptions && (
           <Checkbox
             className="shrink-0"
-            checked={list.showsPriorYear}
-            onCheckedChange={list.setShowsPriorYear}
+            checked={list.showCashflowPreviousAmount}
+            onCheckedChange={list.setShowCashflowPreviousAmount}
           >
             显示上年金额
           </Checkbox>

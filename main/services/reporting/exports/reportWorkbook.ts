@@ -118,7 +118,7 @@ function addLine(sheet: Worksheet, cells: TableCell[], width: number): void {
       alignment: {
         horizontal: index === 0 ? 'left' : 'right',
         vertical: 'middle',
-        ...(isTooWide(source, index) && { wrapText: true }),
+        ...(isTooWide(source, index) && { shrinkToFit: true }),
       },
       border: BORDER,
       ...(highlight && { fill: fillWith(HIGHLIGHT_COLOURS[highlight]) }),

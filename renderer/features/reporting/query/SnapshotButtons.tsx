@@ -1,4 +1,4 @@
-import { type MouseEvent, useRef } from 'react'
+import { type MouseEvent, useEffect, useRef, useState } from 'react'
 import { Button } from '../../../ui/index.ts'
 import { OutputButtons } from '../OutputButtons.tsx'
 import type { SnapshotActions } from './useSnapshotActions.ts'
@@ -6,17 +6,21 @@ import type { SnapshotList } from './useSnapshotList.ts'
 
 export function SnapshotButtons({ list, actions }: { list: SnapshotList; actions: SnapshotActions }) {
   const { targetIds } = list
-  const { focusedId } = list.selection
+  const { selectedSnapshotId } = list.selection
   const isBatch = targetIds.length > 1
   const refresh = useRef<HTMLButtonElement>(null)
+  const [lastDeletion, setLastDeletion] = useState<{ button: HTMLButtonElement }>()
+
+  // With nothing left to delete its button is disabled, and would take the keyboard with it.
+  useEffect(() => {
+    const button = lastDeletion?.button
+    const { activeElement, body } = document
+    if (button?.disabled && (activeElement === button || activeElement === body)) refresh.current?.focus()
+  }, [lastDeletion])
 
   async function remove({ currentTarget }: MouseEvent<HTMLButtonElement>) {
     await actions.remove()
-    // With nothing left to delete this button is disabled, and would take the keyboard with it.
-    requestAnimationFrame(() => {
-      const hadFocus = document.activeElement === currentTarget || document.activeElement === document.body
-      if (currentTarget.disabled && hadFocus) refresh.current?.focus()
-    })
+    setLastDeletion({ button: currentTarget })
   }
 
   return (
@@ -26,10 +30,10 @@ export function SnapshotButtons({ list, actions }: { list: SnapshotList; actions
       </Button>
       <Button
         kind="primary"
-        disabled={focusedId === null}
+        disabled={selectedSnapshotId === null}
         busy={actions.isLoadingDetail}
         busyText="查询中..."
-        onClick={() => actions.openDetail(focusedId)}
+        onClick={() => actions.openDetail(selectedSnapshotId)}
       >
         查询详情
       </Button>

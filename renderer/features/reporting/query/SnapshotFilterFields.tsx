@@ -30,15 +30,15 @@ export function SnapshotFilterFields({ list, today }: { list: SnapshotList; toda
         <DateLists
           name="起始"
           years={years}
-          parts={filters.start}
-          onChange={(start) => setFilters({ ...filters, start })}
+          parts={filters.startDateParts}
+          onChange={(startDateParts) => setFilters({ ...filters, startDateParts })}
         />
         <span className="text-muted">-</span>
         <DateLists
           name="结束"
           years={years}
-          parts={filters.end}
-          onChange={(end) => setFilters({ ...filters, end })}
+          parts={filters.endDateParts}
+          onChange={(endDateParts) => setFilters({ ...filters, endDateParts })}
         />
       </Toolbar>
     </div>

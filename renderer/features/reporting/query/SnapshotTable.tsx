@@ -19,11 +19,12 @@ const TEXT_COLUMNS: Column<ReportSnapshotSummary>[] = [
 ]
 
 export function SnapshotTable({ list, actions }: { list: SnapshotList; actions: SnapshotActions }) {
-  const { visibleRows, setSelection } = list
-  const { tickedIds, focusedId } = list.selection
-  const areAllTicked = visibleRows.length > 0 && tickedIds.length === visibleRows.length
-  const tick = (ids: number[]) => setSelection((last) => ({ ...last, tickedIds: ids }))
-  const focus = ({ id }: ReportSnapshotSummary) => setSelection((last) => ({ ...last, focusedId: id }))
+  const { filteredRows, setSelection } = list
+  const { selectedSnapshotIds, selectedSnapshotId } = list.selection
+  const areAllTicked = filteredRows.length > 0 && selectedSnapshotIds.length === filteredRows.length
+  const tick = (ids: number[]) => setSelection((last) => ({ ...last, selectedSnapshotIds: ids }))
+  const focus = ({ id }: ReportSnapshotSummary) =>
+    setSelection((last) => ({ ...last, selectedSnapshotId: id }))
 
   const tickColumn: Column<ReportSnapshotSummary> = {
     key: 'tick',
@@ -34,17 +35,17 @@ export function SnapshotTable({ list, actions }: { list: SnapshotList; actions: 
         aria-label="全选当前筛选结果"
         className="align-middle"
         checked={areAllTicked}
-        mixed={tickedIds.length > 0 && !areAllTicked}
-        disabled={visibleRows.length === 0}
-        onCheckedChange={() => tick(areAllTicked ? [] : visibleRows.map(({ id }) => id))}
+        mixed={selectedSnapshotIds.length > 0 && !areAllTicked}
+        disabled={filteredRows.length === 0}
+        onCheckedChange={() => tick(areAllTicked ? [] : filteredRows.map(({ id }) => id))}
       />
     ),
     render: ({ id, report_name }) => (
       <Checkbox
         aria-label={`勾选报表 ${report_name}`}
         className="align-middle"
-        checked={tickedIds.includes(id)}
-        onCheckedChange={() => tick(toggleValue(tickedIds, id))}
+        checked={selectedSnapshotIds.includes(id)}
+        onCheckedChange={() => tick(toggleValue(selectedSnapshotIds, id))}
       />
     ),
   }
@@ -54,9 +55,9 @@ export function SnapshotTable({ list, actions }: { list: SnapshotList; actions: 
       aria-label="已生成报表清单"
       className="max-h-[454px] min-h-60!"
       columns={[tickColumn, ...TEXT_COLUMNS]}
-      rows={visibleRows}
+      rows={filteredRows}
       rowKey={({ id }) => id}
-      pickedKey={focusedId}
+      pickedKey={selectedSnapshotId}
       onPick={focus}
       onOpen={(row) => {
         focus(row)

@@ -24,9 +24,9 @@ const ROWS = [
 
 test.each<[Partial<SnapshotFilters>, number[]]>([
   [{}, [2, 3]],
-  [{ start: { year: 2024, month: 12, day: 1 } }, [1, 2, 3]],
-  [{ start: { year: 2025, month: 5, day: 31 } }, [2]],
-  [{ end: { year: 2025, month: 5, day: 30 } }, []],
+  [{ startDateParts: { year: 2024, month: 12, day: 1 } }, [1, 2, 3]],
+  [{ startDateParts: { year: 2025, month: 5, day: 31 } }, [2]],
+  [{ endDateParts: { year: 2025, month: 5, day: 30 } }, []],
   [{ reportTypes: ['cashflow_statement', 'income_statement'] }, [3]],
 ])('a statement must lie wholly within %j', (changed, ids) => {
   expect(filterReportSnapshots(ROWS, { ...createFilters(TODAY), ...changed }).map(({ id }) => id)).toEqual(

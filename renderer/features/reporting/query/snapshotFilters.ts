@@ -8,8 +8,8 @@ type Listed = Pick<ReportSnapshotSummary, 'report_type' | 'as_of_date' | 'start_
 export interface SnapshotFilters {
   /** None means all. */
   reportTypes: ReportType[]
-  start: DateParts
-  end: DateParts
+  startDateParts: DateParts
+  endDateParts: DateParts
 }
 
 /** From New Year to the end of this month. */
@@ -17,17 +17,17 @@ export function createFilters(today: Date): SnapshotFilters {
   const year = today.getFullYear()
   return {
     reportTypes: [],
-    start: { year, month: 1, day: 1 },
-    end: clampDay({ year, month: today.getMonth() + 1, day: 31 }),
+    startDateParts: { year, month: 1, day: 1 },
+    endDateParts: clampDay({ year, month: today.getMonth() + 1, day: 31 }),
   }
 }
 
 /** A statement is shown when all the time that it covers lies within the dates. */
 export function filterReportSnapshots<Row extends Listed>(
   rows: readonly Row[],
-  { reportTypes, start, end }: SnapshotFilters,
+  { reportTypes, startDateParts, endDateParts }: SnapshotFilters,
 ): Row[] {
-  const [first, last] = [toDateString(start), toDateString(end)]
+  const [first, last] = [toDateString(startDateParts), toDateString(endDateParts)]
   return rows.filter((row) => {
     const { startDate, endDate } = getSnapshotDateRange(row)
     const isOfType = reportTypes.length === 0 || reportTypes.includes(row.report_type)

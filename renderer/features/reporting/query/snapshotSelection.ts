@@ -8,9 +8,9 @@ type Listed = Pick<ReportSnapshotSummary, 'id' | 'report_type'>
 
 export interface SnapshotSelection {
   /** The row that was clicked last. */
-  focusedId: number | null
+  selectedSnapshotId: number | null
   /** In the order in which they were ticked. */
-  tickedIds: number[]
+  selectedSnapshotIds: number[]
   /** It stays when its dialog closes. */
   detail: ReportSnapshotDetail | null
   isDetailOpen: boolean
@@ -18,12 +18,16 @@ export interface SnapshotSelection {
 
 const NO_DETAIL = { detail: null, isDetailOpen: false }
 
-export const NO_SELECTION: SnapshotSelection = { focusedId: null, tickedIds: [], ...NO_DETAIL }
+export const NO_SELECTION: SnapshotSelection = {
+  selectedSnapshotId: null,
+  selectedSnapshotIds: [],
+  ...NO_DETAIL,
+}
 
 /** What the buttons act on: the ticked rows, else the focused one. */
-export function listTargetIds({ focusedId, tickedIds }: SnapshotSelection): number[] {
-  if (tickedIds.length > 0) return tickedIds
-  return focusedId === null ? [] : [focusedId]
+export function listTargetIds({ selectedSnapshotId, selectedSnapshotIds }: SnapshotSelection): number[] {
+  if (selectedSnapshotIds.length > 0) return selectedSnapshotIds
+  return selectedSnapshotId === null ? [] : [selectedSnapshotId]
 }
 
 /** The type of the loaded statement, else the one that all targets have. */
@@ -40,12 +44,17 @@ export function findActionReportType(
 }
 
 /** Nothing is done to a row that can't be seen. Answers the same selection when all of it can. */
-export function keepVisible(selection: SnapshotSelection, visibleRows: readonly Listed[]): SnapshotSelection {
-  const visibleIds = new Set(visibleRows.map(({ id }) => id))
-  const tickedIds = selection.tickedIds.filter((id) => visibleIds.has(id))
-  if (selection.focusedId !== null && !visibleIds.has(selection.focusedId))
-    return { ...NO_SELECTION, tickedIds }
-  return tickedIds.length === selection.tickedIds.length ? selection : { ...selection, tickedIds }
+export function filterSnapshotSelection(
+  selection: SnapshotSelection,
+  filteredRows: readonly Listed[],
+): SnapshotSelection {
+  const visibleIds = new Set(filteredRows.map(({ id }) => id))
+  const selectedSnapshotIds = selection.selectedSnapshotIds.filter((id) => visibleIds.has(id))
+  if (selection.selectedSnapshotId !== null && !visibleIds.has(selection.selectedSnapshotId))
+    return { ...NO_SELECTION, selectedSnapshotIds }
+  return selectedSnapshotIds.length === selection.selectedSnapshotIds.length
+    ? selection
+    : { ...selection, selectedSnapshotIds }
 }
 
 export function dropDetail(selection: SnapshotSelection): SnapshotSelection {

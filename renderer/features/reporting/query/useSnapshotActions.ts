@@ -15,7 +15,7 @@ const NO_QUERY_IN_PREVIEW = '浏览器预览模式不支持报表查询'
 
 /** What the user can do with the list. Each action ends in one message at most. */
 export function useSnapshotActions(ledgerId: number | undefined, list: SnapshotList) {
-  const { setRows, setSelection, setShowsPriorYear, renderOptions } = list
+  const { setRows, setSelection, setShowCashflowPreviousAmount, renderOptions } = list
   const [message, setMessage] = useState<Message | null>(null)
   const [isDeleting, setDeleting] = useState(false)
   const loading = useSingleAction<'list'>()
@@ -31,7 +31,7 @@ export function useSnapshotActions(ledgerId: number | undefined, list: SnapshotL
 
   async function loadRows(): Promise<Message | null> {
     setSelection(NO_SELECTION)
-    setShowsPriorYear(false)
+    setShowCashflowPreviousAmount(false)
     if (ledgerId === undefined) return null
     if (!bridge.isDesktop) return bad(NO_QUERY_IN_PREVIEW)
     try {
@@ -49,7 +49,7 @@ export function useSnapshotActions(ledgerId: number | undefined, list: SnapshotL
     try {
       const detail = await bridge.api.report.detail({ snapshotId, ledgerId })
       setSelection((last) => ({ ...last, detail, isDetailOpen: true }))
-      setShowsPriorYear(false)
+      setShowCashflowPreviousAmount(false)
       return null
     } catch (failure) {
       setSelection(dropDetail)

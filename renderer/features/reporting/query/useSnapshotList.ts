@@ -2,7 +2,12 @@ import { useMemo, useState } from 'react'
 import type { ReportSnapshotSummary } from '../../../../shared/contracts/requests/report.ts'
 import { toRenderOptions } from '../reportOutputs.ts'
 import { createFilters, filterReportSnapshots } from './snapshotFilters.ts'
-import { findActionReportType, keepVisible, listTargetIds, NO_SELECTION } from './snapshotSelection.ts'
+import {
+  filterSnapshotSelection,
+  findActionReportType,
+  listTargetIds,
+  NO_SELECTION,
+} from './snapshotSelection.ts'
 
 export type SnapshotList = ReturnType<typeof useSnapshotList>
 
@@ -11,10 +16,10 @@ export function useSnapshotList(today: Date) {
   const [rows, setRows] = useState<ReportSnapshotSummary[]>([])
   const [filters, setFilters] = useState(() => createFilters(today))
   const [chosen, setSelection] = useState(NO_SELECTION)
-  const [showsPriorYear, setShowsPriorYear] = useState(false)
+  const [showCashflowPreviousAmount, setShowCashflowPreviousAmount] = useState(false)
 
-  const visibleRows = useMemo(() => filterReportSnapshots(rows, filters), [rows, filters])
-  const selection = keepVisible(chosen, visibleRows)
+  const filteredRows = useMemo(() => filterReportSnapshots(rows, filters), [rows, filters])
+  const selection = filterSnapshotSelection(chosen, filteredRows)
   // For good: a row that comes back into sight is not chosen again.
   if (selection !== chosen) setSelection(selection)
 
@@ -23,12 +28,12 @@ export function useSnapshotList(today: Date) {
     setRows,
     filters,
     setFilters,
-    visibleRows,
+    filteredRows,
     selection,
     setSelection,
-    showsPriorYear,
-    setShowsPriorYear,
+    showCashflowPreviousAmount,
+    setShowCashflowPreviousAmount,
     targetIds: listTargetIds(selection),
-    renderOptions: toRenderOptions(findActionReportType(selection, rows), showsPriorYear),
+    renderOptions: toRenderOptions(findActionReportType(selection, rows), showCashflowPreviousAmount),
   }
 }
