@@ -37,7 +37,7 @@ export async function run(): Promise<Measurement[]> {
       {
         name: 'a change of ledger with ten tabs open, beside one tab',
         ratio: ten.ms / alone.ms,
-        limit: 2,
+        limit: 1.6,
         detail: `${ten.ms.toFixed(0)} ms / ${alone.ms.toFixed(0)} ms, ${ten.requests} / ${alone.requests} requests`,
       },
     ]
