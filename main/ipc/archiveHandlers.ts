@@ -13,6 +13,7 @@ import {
   CANCELLED,
   describeList,
   type FolderDialog,
+  listOfLedger,
   pickTargetDirectory,
   toDeletionReply,
   toValidationReply,
@@ -41,7 +42,7 @@ export function registerArchiveHandlers(services: IpcServices): void {
     },
   )
 
-  handleRead(services, 'archive:list', (context, ledgerId) => listArchivesCommand(context, { ledgerId }), {
+  handleRead(services, 'archive:list', listOfLedger(listArchivesCommand), {
     fallback: '获取电子档案列表失败',
     telemetry: describeList,
   })

@@ -20,6 +20,7 @@ import {
   CANCELLED,
   describeList,
   type FolderDialog,
+  listOfLedger,
   pickDirectory,
   pickTargetDirectory,
   toDeletionReply,
@@ -50,7 +51,7 @@ export function registerBackupHandlers(services: IpcServices): void {
     },
   )
 
-  handleRead(services, 'backup:list', (context, ledgerId) => listBackupsCommand(context, { ledgerId }), {
+  handleRead(services, 'backup:list', listOfLedger(listBackupsCommand), {
     fallback: '获取备份列表失败',
     telemetry: describeList,
   })

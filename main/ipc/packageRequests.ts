@@ -6,12 +6,14 @@ import type {
   PackageValidationReply,
   PackageVerdict,
 } from '../../shared/contracts/packages.ts'
-import type { CommandResult } from '../commands/framework/types.ts'
+import { requireCommandLedgerAccess } from '../commands/framework/authz.ts'
+import type { Command, CommandResult } from '../commands/framework/types.ts'
 import { readOptionalId } from '../commands/packages/packagePayloads.ts'
 import { loadLedger } from '../services/ledgers/ledgerCatalog.ts'
 import { getPathPreferenceWithFallback, rememberPathPreference } from '../services/settings/pathPreference.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { toLegacySuccess } from './replies.ts'
+import type { RunCommand } from './typedInvoke.ts'
 import { requireLedgerAccess } from './windowSessions.ts'
 
 // What the requests of backups and those of archives have in common.
@@ -73,7 +75,15 @@ export function toDeletionReply(result: CommandResult<PackageDeletion>): Package
   }
 }
 
-/** For the runtime log, which never gets a path. */
+/** Whoever has no grant for the ledger is told that, before the command speaks of permissions. */
+export function listOfLedger<Rows>(command: Command<Rows>): RunCommand<Rows> {
+  return (context, ledgerId) => {
+    if (typeof ledgerId === 'number') requireCommandLedgerAccess(context.db, context.actor, ledgerId)
+    return command(context, { ledgerId })
+  }
+}
+
+/** For the runtime log. */
 export function describeList(ledgerId: unknown): Record<string, unknown> {
   return { ledgerId: typeof ledgerId === 'number' ? ledgerId : null }
 }

@@ -1,8 +1,10 @@
+import { randomBytes } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { auditedTransaction } from '../../../database/auditedTransaction.ts'
 import { checkDatabaseIntegrity } from '../../../database/databaseIntegrity.ts'
 import { buildTimestampToken, buildUniqueDirectoryPath } from '../../../files/fileIntegrity.ts'
+import { renameEntry } from '../../../files/renameEntry.ts'
 import { formatLocalDateTime } from '../../../runtime/localTime.ts'
 import { type FileMeasure, MANIFEST_NAME, measureFile, toNameLabel } from '../packageFiles.ts'
 import {
@@ -46,13 +48,16 @@ export function createLedgerBackupArtifact({
   const userDataPath = deriveUserDataPathFromDatabasePath(sourcePath)
   mkdirSync(packageDir, { recursive: true })
 
-  const files = withPrivateDatabase(backupPath, (db) => {
+  // SQLite opens no path of more than 512 bytes, and the final one has the ledger's name in it twice.
+  const unfinishedPath = join(backupDir, `${randomBytes(4).toString('hex')}.tmp`)
+  const files = withPrivateDatabase(unfinishedPath, (db) => {
     writeLedgerDatabase(db, sourcePath, ledgerId)
     const attachments = auditedTransaction(db, () => copyLedgerAttachments(db, packageDir))
     const settingsAssets = copyLedgerSettingsAssets(db, { packageDir, userDataPath })
     checkDatabaseIntegrity(db)
     return { attachments, settingsAssets }
   })
+  renameEntry(unfinishedPath, backupPath)
 
   const measure = measureFile(backupPath)
   const createdAt = formatLocalDateTime(now)

@@ -78,8 +78,9 @@ function copyTable(
   ).run(...(columns.includes('ledger_id') ? [ledgerId] : []))
 }
 
+/** With row ids, an old id too large for JavaScript would come back as that of the last inserted row. */
 function createMap(db: DatabaseSync, table: string): void {
-  db.exec(`CREATE TABLE ${mapOf(table)} (old_id INTEGER PRIMARY KEY, new_id INTEGER NOT NULL)`)
+  db.exec(`CREATE TABLE ${mapOf(table)} (old_id INTEGER PRIMARY KEY, new_id INTEGER NOT NULL) WITHOUT ROWID`)
 }
 
 function mapOf(table: string): string {

@@ -1,0 +1,250 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { beforeEach, expect, test } from 'vitest'
+import { createTestLedger, runCommand, saveTestVoucher } from '../../../test/support/books.ts'
+import {
+  addAttachment,
+  addWallpaper,
+  backUp,
+  type Installation,
+  listValues,
+  openInstallation,
+} from '../../../test/support/installation.ts'
+import { verifyPassword } from '../../security/password.ts'
+import type { CommandContext } from '../framework/types.ts'
+import {
+  createBackupCommand,
+  deleteBackupCommand,
+  listBackupsCommand,
+  validateBackupCommand,
+} from './backupCommands.ts'
+
+let books: Installation
+let admin: CommandContext
+let ledgerId: number
+
+beforeEach(async () => {
+  books = openInstallation()
+  admin = books.admin
+  ledgerId = await createTestLedger(admin, { name: 'A/B:C' })
+})
+
+test('a backup is made once for its operation, in a folder that lies behind a link and does not exist yet', async () => {
+  admin.now = new Date(2024, 2, 5, 9, 7, 2)
+  mkdirSync(join(books.folder, 'disk'))
+  symlinkSync(join(books.folder, 'disk'), join(books.folder, 'link'), 'junction')
+  const request = {
+    ledgerId: `${ledgerId}`,
+    directoryPath: join(books.folder, 'link/new'),
+    operationId: randomUUID(),
+  }
+  const backup = await runCommand(admin, createBackupCommand, request)
+
+  const name = 'A_B_C_备份_20240305-090702'
+  const packagePath = join(books.folder, 'disk/new', `operation-${request.operationId}`, 'result', name)
+  expect(backup).toMatchObject({
+    directoryPath: request.directoryPath,
+    backupPath: join(packagePath, `${name}.db`),
+  })
+  expect(readdirSync(packagePath).sort()).toEqual([`${name}.db`, 'electronic-vouchers', 'manifest.json'])
+  expect(readFileSync(backup.manifestPath, 'utf8')).toBe(
+    JSON.stringify(
+      {
+        schemaVersion: '2.1',
+        packageType: 'ledger_backup',
+        ledgerId,
+        ledgerName: 'A/B:C',
+        period: null,
+        fiscalYear: null,
+        createdAt: '2024-03-05 09:07:02',
+        databaseFile: `${name}.db`,
+        checksum: backup.checksum,
+        fileSize: backup.fileSize,
+        attachments: [],
+        settingsAssets: [],
+      },
+      null,
+      2,
+    ),
+  )
+  expect(listValues("SELECT value FROM system_settings WHERE key = 'backup_create_last_dir'")).toEqual([
+    request.directoryPath,
+  ])
+
+  expect(await runCommand(admin, createBackupCommand, request)).toEqual(backup)
+  const elsewhere = await createBackupCommand(admin, { ...request, directoryPath: books.folder })
+  expect(elsewhere.error?.details?.reason).toBe('operationId 已绑定其他请求')
+  expect(listValues("SELECT target_id FROM operation_logs WHERE module = 'backup'")).toEqual(['1'])
+})
+
+test('a package holds the latest saves while somebody reads, and no secret', async () => {
+  const reader = new DatabaseSync(books.databasePath)
+  reader.exec('BEGIN; SELECT * FROM vouchers')
+  await saveTestVoucher(admin, ledgerId)
+  admin.db.exec(`INSERT INTO migration_conflicts (migration_version, table_name, source_key, reason, row_json)
+    VALUES (1, 'vouchers', '1', 'old', 'another client')`)
+  const { backupPath } = await backUp(admin, ledgerId)
+  reader.close()
+
+  const bytes = readFileSync(backupPath)
+  const secrets = listValues(`SELECT password_hash FROM users WHERE username = 'admin'
+    UNION ALL SELECT token_hash FROM auth_sessions UNION ALL SELECT row_json FROM migration_conflicts`)
+  expect(secrets.map((secret) => bytes.includes(secret as string))).toEqual([false, false, false])
+  const packed = new DatabaseSync(backupPath, { readOnly: true })
+  expect(packed.prepare('SELECT * FROM voucher_entries').all()).toHaveLength(2)
+  const hashes = packed.prepare('SELECT password_hash AS hash FROM users').all() as { hash: string }[]
+  expect(hashes.map(({ hash }) => verifyPassword(hash, hash).valid)).toEqual([false, false])
+  packed.close()
+})
+
+test('names that would clash or that no system stores are made fit', async () => {
+  admin.db.prepare('UPDATE ledgers SET name = ?').run(`con.${'长'.repeat(100)}`)
+  for (const name of ['发票.pdf', '发票.PDF', 'file-2-0.pdf'])
+    addAttachment(admin, ledgerId, { name, text: name })
+  for (const username of ['Li', 'li']) addWallpaper(books.signIn({ username }))
+  const { backupId, packagePath } = await backUp(admin, ledgerId)
+
+  const list = (folder: string) => readdirSync(join(packagePath, folder)).sort()
+  expect(list('electronic-vouchers')).toEqual(['file-2-0.pdf', 'file-2-1.PDF', '发票.pdf'])
+  expect(list('settings-assets')).toEqual(['Li-wallpaper.png', 'li_2-wallpaper.png'])
+  expect(await runCommand(admin, validateBackupCommand, { backupId })).toMatchObject({ valid: true })
+})
+
+test.each([
+  ['电子凭证附件缺失：', () => addAttachment(admin, ledgerId, { name: 'a.pdf', text: 'a' }).storedPath],
+  ['备份缺少用户壁纸文件：chief', () => addWallpaper(admin)],
+])('a backup that lacks a file leaves nothing and tells %s', async (reason, addFile) => {
+  rmSync(addFile())
+  const directoryPath = join(books.folder, 'backups')
+  const { error } = await createBackupCommand(admin, { ledgerId, directoryPath })
+  expect(error).toMatchObject({
+    code: 'FILE_OPERATION_FAILED',
+    details: { state: 'failed', compensation: 'completed', reason: expect.stringContaining(reason) },
+  })
+  expect(readdirSync(directoryPath)).toEqual([])
+  expect(await runCommand(admin, listBackupsCommand)).toEqual([])
+})
+
+test.each([
+  [{ ledgerId: 'x' }, { code: 'VALIDATION_ERROR', message: 'ledgerId 必须为正整数' }],
+  [{ ledgerId: '0' }, { code: 'VALIDATION_ERROR', message: 'ledgerId 必须为有效正整数' }],
+  [{ ledgerId: 99 }, { code: 'NOT_FOUND', details: { ledgerId: 99 } }],
+  [{ operationId: 'x' }, { code: 'INTERNAL_ERROR', message: 'operationId 必须是 UUID v4' }],
+  [
+    { directoryPath: 'here' },
+    { code: 'FILE_OPERATION_FAILED', details: { reason: '产物目录必须是显式绝对路径' } },
+  ],
+])('no backup is made for %o', async (payload, failure) => {
+  const { error } = await createBackupCommand(admin, { ledgerId, directoryPath: books.folder, ...payload })
+  expect(error).toMatchObject(failure)
+})
+
+test('users see and touch the backups of their own ledgers only', async () => {
+  const otherId = await createTestLedger(admin)
+  for (const id of [ledgerId, otherId, otherId, ledgerId]) await backUp(admin, id)
+  const manager = books.signIn({ permissions: { ledger_settings: true }, ledgerIds: [ledgerId] })
+  const clerk = books.signIn({ ledgerIds: [ledgerId, otherId] })
+  const listIds = async (user: CommandContext, payload?: object) =>
+    (await runCommand(user, listBackupsCommand, payload)).map(({ id }) => id)
+  expect(await listIds(admin)).toEqual([4, 3, 2, 1])
+  expect(await listIds(admin, { ledgerId: `${otherId}` })).toEqual([3, 2])
+  expect(await listIds(manager)).toEqual([4, 1])
+
+  const payload = { ledgerId: otherId, backupId: 2, directoryPath: books.folder }
+  for (const command of [
+    createBackupCommand,
+    listBackupsCommand,
+    validateBackupCommand,
+    deleteBackupCommand,
+  ]) {
+    expect((await command(manager, payload)).error?.code).toBe('UNAUTHORIZED')
+    expect((await command(clerk, payload)).error?.code).toBe('FORBIDDEN')
+  }
+})
+
+test('a failed validation is an answer, and keeps the time of the last good one', async () => {
+  const { backupId, backupPath, checksum } = await backUp(admin, ledgerId)
+  admin.now = new Date(2026, 0, 2, 3, 4, 5)
+  expect(await runCommand(admin, validateBackupCommand, { backupId: `${backupId}` })).toEqual({
+    valid: true,
+    actualChecksum: checksum,
+  })
+  rmSync(backupPath)
+  admin.now = new Date()
+  expect(await runCommand(admin, validateBackupCommand, { backupId })).toEqual({
+    valid: false,
+    actualChecksum: null,
+    error: '账套备份载荷文件不存在',
+  })
+  expect(await runCommand(admin, listBackupsCommand)).toMatchObject([
+    { status: 'failed', validated_at: '2026-01-02 03:04:05' },
+  ])
+})
+
+test('an older backup goes with its package, one that is gone only when confirmed, the newest never', async () => {
+  const [old, gone, newest] = [
+    await backUp(admin, ledgerId),
+    await backUp(admin, ledgerId),
+    await backUp(admin, ledgerId),
+  ]
+  const refusalOf = async (payload: object) => (await deleteBackupCommand(admin, payload)).error
+  expect((await refusalOf({ backupId: newest.backupId }))?.details?.reason).toBe(
+    '请保留最新备份，仅允许删除旧版本',
+  )
+  expect(await refusalOf({ backupId: 99 })).toMatchObject({ code: 'NOT_FOUND', message: '备份记录不存在' })
+  expect((await refusalOf({ backupId: old.backupId, deleteRecordOnly: true }))?.code).toBe('VALIDATION_ERROR')
+
+  writeFileSync(join(old.packagePath, 'Thumbs.db'), '')
+  const request = { backupId: old.backupId, operationId: randomUUID() }
+  const deletion = await runCommand(admin, deleteBackupCommand, request)
+  expect(deletion).toMatchObject({ deletedPhysicalPackage: true, deletedPaths: [old.packagePath] })
+  expect(readdirSync(dirname(old.packagePath))).toEqual([])
+  expect(await runCommand(admin, deleteBackupCommand, request)).toEqual(deletion)
+
+  rmSync(gone.packagePath, { recursive: true })
+  expect(await refusalOf({ backupId: gone.backupId })).toMatchObject({
+    code: 'RISK_CONFIRMATION_REQUIRED',
+    details: { missingPhysicalPackage: true, packagePath: gone.packagePath },
+  })
+  const recordOnly = await runCommand(admin, deleteBackupCommand, {
+    backupId: gone.backupId,
+    deleteRecordOnly: true,
+  })
+  expect(recordOnly).toMatchObject({ deletedPhysicalPackage: false, deletedPaths: [] })
+  expect(listValues('SELECT id FROM backup_packages')).toEqual([newest.backupId])
+})
+
+test.each([
+  { where: 'a folder of its own', folder: 'old', others: [], deleted: ['old'] },
+  { where: 'the documents', folder: 'documents', others: ['letter.txt'], deleted: ['old.db', 'old.json'] },
+  { where: 'the user data', folder: 'zelk-app', others: [], deleted: ['old.db', 'old.json'] },
+  { where: 'the folder of the books', folder: 'zelk-app/data', others: [], deleted: ['old.db', 'old.json'] },
+  {
+    where: 'the books themselves',
+    folder: 'zelk-app/data',
+    file: 'zelk-accounting.db',
+    others: [],
+    deleted: ['old.json'],
+  },
+])(
+  'an older release’s backup in $where takes nothing else with it',
+  async ({ folder, file, others, deleted }) => {
+    const inFolder = (name: string) => join(books.folder, folder, name)
+    mkdirSync(inFolder(''), { recursive: true })
+    for (const name of [...(file ? [] : ['old.db']), 'old.json', ...others])
+      writeFileSync(inFolder(name), name)
+    admin.db
+      .prepare(
+        "INSERT INTO backup_packages (ledger_id, backup_path, manifest_path, checksum) VALUES (?, ?, ?, '')",
+      )
+      .run(ledgerId, inFolder(file ?? 'old.db'), inFolder('old.json'))
+    await backUp(admin, ledgerId)
+
+    const { deletedPaths } = await runCommand(admin, deleteBackupCommand, { backupId: 1 })
+    expect(deletedPaths.map((path) => basename(path))).toEqual(deleted)
+    expect(deletedPaths.filter(existsSync)).toEqual([])
+    expect([books.databasePath, ...others.map(inFolder)].every(existsSync)).toBe(true)
+  },
+)
