@@ -27,7 +27,12 @@ const backups = commandsOf(() => import('../main/commands/packages/backupCommand
 const backupImport = commandsOf(() => import('../main/commands/packages/backupImportCommand.ts'))
 const backupRestore = commandsOf(() => import('../main/commands/packages/backupRestoreCommand.ts'))
 const archives = commandsOf(() => import('../main/commands/packages/archiveCommands.ts'))
-const electronicVouchers = notBuilt
+const electronicVouchers = commandsOf(
+  () => import('../main/commands/electronicVouchers/electronicVoucherCommands.ts'),
+)
+const electronicVoucherImport = commandsOf(
+  () => import('../main/commands/electronicVouchers/electronicVoucherImportCommand.ts'),
+)
 
 /** The handler of every command, by domain and action, in the order of the short help. */
 export const REGISTRY: Record<string, Record<string, CliHandler>> = {
@@ -176,7 +181,7 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
   },
   evoucher: {
     link: electronicVouchers('linkElectronicVoucherCommand'),
-    import: electronicVouchers('importElectronicVoucherCommand'),
+    import: electronicVoucherImport('importElectronicVoucherCommand'),
     list: electronicVouchers('listElectronicVouchersCommand'),
     verify: electronicVouchers('verifyElectronicVoucherCommand'),
     parse: electronicVouchers('parseElectronicVoucherCommand'),

@@ -23,6 +23,17 @@ export function readAmountCents(text: string): number | null {
   return Number(yuan + fraction.padEnd(2, '0'))
 }
 
+export const INEXACT_AMOUNT_MESSAGE = '金额须精确到分且在安全范围内'
+
+/** An amount as a document states it: of either sign, and as large as stays exact. "-10.500" is -1050. */
+export function parseSignedAmountToCents(text: string): number {
+  const [, sign, yuan = '', fraction = ''] = /^([+-]?)(\d*)(?:\.(\d*))?$/.exec(text.trim()) ?? []
+  if (!yuan && !fraction) throw new Error('金额须为数字，例如 123.45')
+  const cents = Number(yuan + fraction.slice(0, 2).padEnd(2, '0'))
+  if (/[1-9]/.test(fraction.slice(2)) || !Number.isSafeInteger(cents)) throw new Error(INEXACT_AMOUNT_MESSAGE)
+  return sign === '-' && cents > 0 ? -cents : cents
+}
+
 /** Cents as yuan with two decimals: 1234567 is "12,345.67", or "12345.67" without grouping. */
 export function amountText(cents: number | bigint, { grouped = true }: { grouped?: boolean } = {}): string {
   // A number of 22 digits and more would turn into "1e+21".

@@ -36,6 +36,12 @@ export function getPeriodDateRange(period: string): { min: string; max: string }
   return { min: `${period}-01`, max: `${period}-${daysInMonth(year, month)}` }
 }
 
+/** A day that exists, written "YYYY-MM-DD". */
+export function isCalendarDate(text: string): boolean {
+  const month = getPeriodDateRange(text.slice(0, 7))
+  return month !== null && /^\d{4}-\d{2}-\d{2}$/.test(text) && text >= month.min && text <= month.max
+}
+
 export function daysInMonth(year: number, month: number): number {
   // JavaScript takes the years 0 to 99 for those from 1900 on; the calendar repeats every 400 years.
   return new Date(Date.UTC(2000 + (year % 400), month, 0)).getUTCDate()

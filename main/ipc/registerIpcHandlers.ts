@@ -7,6 +7,7 @@ import { registerBookQueryHandlers } from './bookHandlers.ts'
 import { registerPLCarryForwardHandlers } from './carryForwardHandlers.ts'
 import { registerCashFlowHandlers } from './cashFlowHandlers.ts'
 import { registerDiagnosticsHandlers } from './diagnosticsHandlers.ts'
+import { registerElectronicVoucherHandlers } from './electronicVoucherHandlers.ts'
 import { registerInitialBalanceHandlers } from './initialBalanceHandlers.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { registerLedgerHandlers } from './ledgerHandlers.ts'
@@ -32,6 +33,7 @@ export function registerIpcHandlers(services: IpcServices): void {
   registerAuditLogHandlers(services)
   registerBackupHandlers(services)
   registerArchiveHandlers(services)
+  registerElectronicVoucherHandlers(services)
   registerReportingHandlers(services)
   registerPrintHandlers(services)
   registerBookQueryHandlers(services)

@@ -1,12 +1,14 @@
 import type { RequestEvent } from '../../platform/messages.ts'
 import type { Api } from '../../shared/contracts/api.ts'
 import type { RequestGroup, RequestName } from '../../shared/contracts/ipc.ts'
-import { isRecord } from '../../shared/isRecord.ts'
+import { fieldsOf } from '../../shared/isRecord.ts'
 import type { CommandContext, CommandResult } from '../commands/framework/types.ts'
 import { withIpcTelemetry } from '../services/logs/runtimeLogger.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { dataOrThrow, toLegacySuccess } from './replies.ts'
 import { createCommandContextFromEvent } from './windowSessions.ts'
+
+export { fieldsOf }
 
 /** What the page is promised as the reply to each request. */
 type Replies = {
@@ -79,11 +81,6 @@ export function handleInvoke<Name extends RequestName>(
     const options = { channel: name, baseDir: runtime.userDataPath, context: pickFacts(telemetry, args) }
     return withIpcTelemetry(options, () => handler(event, ...args))
   })
-}
-
-/** The fields of a request's record, none when it is something else. */
-export function fieldsOf(request: unknown): Record<string, unknown> {
-  return isRecord(request) ? request : {}
 }
 
 function pickFacts(telemetry: Telemetry, args: unknown[]): Record<string, unknown> | undefined {

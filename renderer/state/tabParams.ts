@@ -1,22 +1,10 @@
+import type { ElectronicVoucherDraft } from '../../shared/contracts/requests/electronicVoucher.ts'
 import type { TabDescriptor } from './tabs.ts'
 
 /**
  * The parameters with which screens open each other's tabs. An open tab keeps its page, which only receives new
  * parameters: a request key, the current time in milliseconds, tells a new request from the last one.
  */
-
-/** A new voucher, filled in advance from a reviewed electronic voucher. */
-export interface ElectronicVoucherDraft {
-  ledgerId: number
-  /** "YYYY-MM-DD" */
-  voucherDate: string
-  voucherWord: string
-  summary: string
-  sourceRecordId: number
-  sourceFingerprint: string
-  amountCents: number | null
-  entries: never[]
-}
 
 export interface VoucherEntryTabParams {
   /** The saved voucher to show. */

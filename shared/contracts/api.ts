@@ -7,6 +7,7 @@ import type { BackupRequests } from './requests/backup.ts'
 import type { BookRequests } from './requests/book.ts'
 import type { CarryForwardRequests } from './requests/carryForward.ts'
 import type { CashFlowRequests } from './requests/cashFlow.ts'
+import type { ElectronicVoucherRequests } from './requests/electronicVoucher.ts'
 import type { InitialBalanceRequests } from './requests/initialBalance.ts'
 import type { LedgerRequests } from './requests/ledger.ts'
 import type { PeriodRequests } from './requests/period.ts'
@@ -21,12 +22,6 @@ type Operation = (...args: never[]) => Promise<unknown>
 /** Refuses at compile time a group whose operations are not exactly those of the catalogue. */
 type Exactly<Group extends RequestGroup, Operations extends Record<RequestOperation<Group>, Operation>> =
   Exclude<keyof Operations, RequestOperation<Group>> extends never ? Operations : never
-
-/** A group whose feature has no typed contract yet. */
-type Untyped<Group extends RequestGroup> = Record<
-  RequestOperation<Group>,
-  (...args: unknown[]) => Promise<unknown>
->
 
 /**
  * The request object of the main window, as its screens see it. Each feature describes its operations in
@@ -46,7 +41,7 @@ export interface Api {
   auditLog: Exactly<'auditLog', AuditLogRequests>
   backup: Exactly<'backup', BackupRequests>
   archive: Exactly<'archive', ArchiveRequests>
-  electronicVoucher: Untyped<'electronicVoucher'>
+  electronicVoucher: Exactly<'electronicVoucher', ElectronicVoucherRequests>
   report: Exactly<'report', ReportRequests>
   print: Exactly<'print', PrintRequests>
   book: Exactly<'book', BookRequests>

@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, test } from 'vitest'
+import type { ElectronicVoucherSource } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { createTestLedger } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
 import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
@@ -10,7 +11,6 @@ import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 import type { CommandContext } from '../framework/types.ts'
 import { createVoucherCommand } from '../vouchers/voucherCommands.ts'
 import {
-  type ElectronicVoucherSource,
   inspectElectronicVoucherFile,
   loadElectronicVoucher,
   requireVerifiedElectronicVoucher,

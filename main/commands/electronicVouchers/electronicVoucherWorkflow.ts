@@ -1,37 +1,17 @@
 import { createHash } from 'node:crypto'
 import { readFileSync, statSync } from 'node:fs'
 import { extname } from 'node:path'
-import { invalid, refusal } from '../../runtime/commandError.ts'
+import type { ElectronicVoucherSource } from '../../../shared/contracts/requests/electronicVoucher.ts'
+import { type ErrorDetails, invalid, refusal } from '../../runtime/commandError.ts'
 import { withAuditedCommandResult } from '../framework/auditedResult.ts'
 import { requireCommandLedgerAccess, requireCommandPermission } from '../framework/authz.ts'
 import { createObjectLog } from '../framework/operationLog.ts'
 import type { CommandContext, CommandFailure, CommandResult } from '../framework/types.ts'
 
-const appendSourceLog = createObjectLog('electronic_voucher', 'electronic_voucher_record')
+export const appendSourceLog = createObjectLog('electronic_voucher', 'electronic_voucher_record')
 
 /** The verification method of a source that a person has confirmed, with the basis in the message. */
 export const MANUAL_VERIFICATION_METHOD = 'manual-evidence-v1'
-
-/** A digital invoice or bank document that was taken in, with its archived file. */
-export interface ElectronicVoucherSource {
-  id: number
-  ledger_id: number
-  file_id: number
-  voucher_type: 'digital_invoice' | 'bank_receipt' | 'bank_statement' | 'unknown'
-  source_number: string | null
-  source_date: string | null
-  counterpart_name: string | null
-  amount_cents: number | null
-  fingerprint: string
-  status: 'imported' | 'verified' | 'parsed' | 'converted' | 'rejected'
-  created_at: string
-  updated_at: string
-  last_error: string | null
-  original_name: string
-  stored_path: string
-  sha256: string
-  file_size: number
-}
 
 export interface ElectronicVoucherFileInspection {
   status: 'failed' | 'pending'
@@ -43,6 +23,7 @@ export interface ElectronicVoucherFileInspection {
 export function loadElectronicVoucher(
   { db, actor }: CommandContext,
   recordId: number,
+  notFoundDetails: ErrorDetails | null = null,
 ): ElectronicVoucherSource {
   requireCommandPermission(actor, 'voucher_entry')
   const source = db
@@ -52,7 +33,7 @@ export function loadElectronicVoucher(
        WHERE record.id = ?`,
     )
     .get(recordId) as ElectronicVoucherSource | undefined
-  if (!source) throw refusal('NOT_FOUND', '电子凭证记录不存在')
+  if (!source) throw refusal('NOT_FOUND', '电子凭证记录不存在', notFoundDetails)
   requireCommandLedgerAccess(db, actor, source.ledger_id)
   return source
 }
@@ -105,10 +86,11 @@ export function requireVerifiedElectronicVoucher(
   if (!supported) throw invalid(message)
 }
 
-/** Notes which voucher was made from a source. */
+/** Notes which voucher a source supports. */
 export function linkElectronicVoucher(
   context: CommandContext,
   { ledgerId, recordId, voucherId }: { ledgerId: number; recordId: number; voucherId: number },
+  logDetails: object = {},
 ): void {
   const { db } = context
   db.prepare(
@@ -119,7 +101,7 @@ export function linkElectronicVoucher(
     `UPDATE electronic_voucher_records
      SET status = 'converted', last_error = NULL, updated_at = datetime('now') WHERE id = ?`,
   ).run(recordId)
-  appendSourceLog(context, 'link', ledgerId, recordId, { voucherId })
+  appendSourceLog(context, 'link', ledgerId, recordId, { voucherId, ...logDetails })
 }
 
 /**

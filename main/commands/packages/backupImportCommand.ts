@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import type { BackupImportResult, BackupPackageRow } from '../../../shared/contracts/requests/backup.ts'
 import { closeDatabase } from '../../database/connection.ts'
 import { treeDigest } from '../../files/fileTree.ts'
 import { invalid } from '../../runtime/commandError.ts'
+import { getElectronicVoucherRootDir } from '../../services/electronicVouchers/electronicVoucher.ts'
 import { requireOperationId } from '../../services/operations/fileOperationRecord.ts'
 import { resolveBackupArtifactPaths } from '../../services/packages/backup/backupLocation.ts'
 import type { BackupArtifactPaths } from '../../services/packages/backup/backupManifest.ts'
@@ -92,7 +93,7 @@ function importLedger(
     backupPath,
     manifestPath,
     targetPath,
-    attachmentRootDir: join(context.runtime.userDataPath, 'electronic-vouchers'),
+    attachmentRootDir: getElectronicVoucherRootDir(context),
     operatorUserId: actor.id,
     operatorIsAdmin: actor.isAdmin,
     operationId,

@@ -4,7 +4,7 @@ import type {
   VoucherListQuery,
   VoucherStatus,
 } from '../../../shared/contracts/requests/voucher.ts'
-import { getPeriodDateRange } from '../../../shared/periods.ts'
+import { isCalendarDate } from '../../../shared/periods.ts'
 import { invalid } from '../../runtime/commandError.ts'
 import { readLedgerId, readLedgerPeriod } from '../framework/payloadFields.ts'
 import {
@@ -136,11 +136,6 @@ function normalizeVoucherDateField(fields: Fields): string {
 /** Not only the usual words: what the user writes there is kept. */
 function normalizeVoucherWordField({ voucherWord, word }: Fields): string | undefined {
   return normalizeOptionalVoucherUserText(voucherWord ?? word, 'voucherWord', '凭证字号')
-}
-
-function isCalendarDate(text: string): boolean {
-  const month = getPeriodDateRange(text.slice(0, 7))
-  return month !== null && /^\d{4}-\d{2}-\d{2}$/.test(text) && text >= month.min && text <= month.max
 }
 
 function normalizeVoucherListStatus(received: unknown): VoucherListQuery['status'] {

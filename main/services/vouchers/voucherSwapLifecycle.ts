@@ -8,7 +8,7 @@ export interface VoucherSwapVoucher extends VoucherContent {
   period: string
 }
 
-/** What moves with the entries. Word, number, the links to sources and the history of reversals stay. */
+/** What moves with the entries. Word, number and the history of reversals stay. */
 type VoucherContent = {
   voucherDate: string
   status: VoucherStatus
@@ -44,6 +44,7 @@ export function swapVoucherContents(
     writeContent(db, first.id, second)
     writeContent(db, second.id, first)
     swapEntries(db, first.id, second.id)
+    swapSourceLinks(db, first.id, second.id)
   })
 }
 
@@ -71,4 +72,12 @@ function swapEntries(db: DatabaseSync, first: number, second: number): void {
     second,
     lastId,
   })
+}
+
+/** A document supports a booking, not a number. A source that both vouchers have stays with both. */
+function swapSourceLinks(db: DatabaseSync, first: number, second: number): void {
+  db.prepare(
+    `UPDATE OR IGNORE voucher_source_links SET voucher_id = iif(voucher_id = :first, :second, :first)
+     WHERE voucher_id IN (:first, :second)`,
+  ).run({ first, second })
 }

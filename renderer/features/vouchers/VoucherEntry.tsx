@@ -1,6 +1,7 @@
+import type { ElectronicVoucherDraft } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { useAuthStore } from '../../state/authStore.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
-import type { ElectronicVoucherDraft, VoucherEntryTabParams } from '../../state/tabParams.ts'
+import type { VoucherEntryTabParams } from '../../state/tabParams.ts'
 import { MessageLine, Notice, Page, usePageCommands } from '../../ui/index.ts'
 import { VoucherCashFlowDialog } from './entry/cashFlow/VoucherCashFlowDialog.tsx'
 import { useHasRequestEnded } from './entry/editRequest.ts'

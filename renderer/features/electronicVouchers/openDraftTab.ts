@@ -1,0 +1,27 @@
+import type { ElectronicVoucherDraft } from '../../../shared/contracts/requests/electronicVoucher.ts'
+import type { VoucherEntryTabParams } from '../../state/tabParams.ts'
+import type { TabDescriptor } from '../../state/tabs.ts'
+import { useUIStore } from '../../state/uiStore.ts'
+
+/** One tab for each extract of a document: asked again, it comes back with whatever was typed into it. */
+export function openDraftTab(draft: ElectronicVoucherDraft): void {
+  const { tabs, openTab, setActiveTab } = useUIStore.getState()
+  const id = draftTabId(draft)
+  const open = tabs.find((tab) => tab.id === id || holdsDraft(tab, id))
+  if (open) {
+    setActiveTab(open.id)
+    return
+  }
+  const params: VoucherEntryTabParams = { initialElectronicDraft: draft }
+  openTab({ id, title: `电子凭证 #${draft.sourceRecordId} 预填`, componentType: 'VoucherEntry', params })
+}
+
+function draftTabId({ ledgerId, sourceRecordId, sourceFingerprint }: ElectronicVoucherDraft): string {
+  return `evoucher-entry-${ledgerId}-${sourceRecordId}-${encodeURIComponent(sourceFingerprint)}`
+}
+
+/** A draft that took the place of a blank tab goes under that tab's id. */
+function holdsDraft({ params }: TabDescriptor, id: string): boolean {
+  const draft = (params as VoucherEntryTabParams | undefined)?.initialElectronicDraft
+  return draft !== undefined && draftTabId(draft) === id
+}

@@ -1,0 +1,95 @@
+import { useEffect, useRef, useState } from 'react'
+import type { ElectronicVoucherListRow } from '../../../shared/contracts/requests/electronicVoucher.ts'
+import { bridge } from '../../state/bridge.ts'
+import { useEditNotices } from '../../state/editNotices.ts'
+import { failureText } from '../../state/failureText.ts'
+import { useLatestRequest } from '../../state/latestRequest.ts'
+import { useLoadWhenShown } from '../../state/useLoadWhenShown.ts'
+import { useSingleAction } from '../../state/useSingleAction.ts'
+import type { Message } from '../../ui/index.ts'
+import { openDraftTab } from './openDraftTab.ts'
+import { createRecordInputs, listEditNotices, type RecordInputs, type RecordStep } from './recordInputs.ts'
+import { FAILED, RECORD_STEPS, receiveFile, type StepOutcome } from './recordSteps.ts'
+
+export type ScreenAction = RecordStep | 'receive' | 'refresh'
+
+/** The documents of one ledger. The screen decides nothing: after every action it shows what the books now hold. */
+export function useElectronicVouchers(ledgerId: number) {
+  const [records, setRecords] = useState<ElectronicVoucherListRow[] | null>(null)
+  const [inputs, setInputs] = useState<RecordInputs | null>(null)
+  const [path, setPath] = useState('')
+  const [message, setMessage] = useState<Message | null>(null)
+  const action = useSingleAction<ScreenAction>()
+  const beginRead = useLatestRequest()
+  const isMounted = useIsMounted()
+  const record = inputs ? records?.find(({ id }) => id === inputs.recordId) : undefined
+
+  useLoadWhenShown(ledgerId, readList)
+  useEditNotices(listEditNotices({ isBusy: action.running !== null, path, record, inputs }))
+
+  async function readList(): Promise<void> {
+    const counts = beginRead()
+    try {
+      const rows = await bridge.api.electronicVoucher.list(ledgerId)
+      if (counts()) setRecords(rows)
+    } catch (failure) {
+      if (!counts()) return
+      setRecords((shown) => shown ?? [])
+      setMessage({ tone: 'bad', text: failureText(failure, '刷新失败') })
+    }
+  }
+
+  function changeInputs(changed: Partial<RecordInputs>): void {
+    setInputs((current) => current && { ...current, ...changed })
+  }
+
+  function run(name: ScreenAction, step: () => Promise<StepOutcome>): void {
+    void action.run(name, async () => {
+      setMessage(null)
+      try {
+        const { text, saved, draft } = await step()
+        if (text) setMessage({ tone: 'good', text })
+        if (saved) changeInputs(saved)
+        if (draft && isMounted.current) openDraftTab(draft)
+      } catch (failure) {
+        setMessage({ tone: 'bad', text: failureText(failure, FAILED) })
+      }
+      if (isMounted.current) await readList()
+    })
+  }
+
+  return {
+    records,
+    record,
+    inputs,
+    path,
+    message,
+    running: action.running,
+    setPath,
+    changeInputs,
+    select(row: ElectronicVoucherListRow) {
+      setInputs((current) => createRecordInputs(row, (current?.selection ?? 0) + 1))
+    },
+    refresh: () => run('refresh', async () => ({})),
+    receive: () =>
+      run('receive', async () => {
+        const outcome = await receiveFile(ledgerId, path)
+        setPath('')
+        return outcome
+      }),
+    runStep(step: RecordStep) {
+      if (record && inputs) run(step, () => RECORD_STEPS[step](record, inputs))
+    },
+  }
+}
+
+function useIsMounted() {
+  const isMounted = useRef(false)
+  useEffect(() => {
+    isMounted.current = true
+    return () => {
+      isMounted.current = false
+    }
+  }, [])
+  return isMounted
+}
