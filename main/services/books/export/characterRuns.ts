@@ -16,22 +16,24 @@ interface EmbeddedFont {
  */
 export function layOutByCharacter(document: PDFKit.PDFDocument): void {
   const font = (document as unknown as { _font: EmbeddedFont })._font
-  const runs = new Map<string, Run>()
+  const runs = new Map<number, Run>()
   font.layout = (text, _features, onlyWidth) => {
     const line: Run = { glyphs: [], positions: [], advanceWidth: 0 }
-    for (const character of text) {
-      const run = runs.getOrInsertComputed(character, shapeOnce)
+    for (let index = 0; index < text.length; index++) {
+      const codePoint = text.codePointAt(index)!
+      if (codePoint > 0xffff) index++
+      const run = runs.get(codePoint) ?? shapeOnce(codePoint)
       line.advanceWidth += run.advanceWidth
       if (onlyWidth) continue
-      line.glyphs.push(...run.glyphs)
-      line.positions.push(...run.positions)
+      for (const glyph of run.glyphs) line.glyphs.push(glyph)
+      for (const position of run.positions) line.positions.push(position)
     }
     return line
   }
 
   /** The library's run adds its width up anew whenever it is asked. */
-  function shapeOnce(character: string): Run {
-    const { glyphs, positions, advanceWidth } = font.layoutRun(character)
-    return { glyphs, positions, advanceWidth }
+  function shapeOnce(codePoint: number): Run {
+    const { glyphs, positions, advanceWidth } = font.layoutRun(String.fromCodePoint(codePoint))
+    return runs.getOrInsert(codePoint, { glyphs, positions, advanceWidth })
   }
 }

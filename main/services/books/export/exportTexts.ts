@@ -29,8 +29,12 @@ export function getColumnAlignment(column: ExportColumn | undefined, cell: Expor
 
 /** A Chinese character takes the room of two letters. */
 export function measureDisplayWidth(text: string): number {
-  let width = 0
-  for (const character of text) width += character.charCodeAt(0) > 255 ? 2 : 1
+  let width = text.length
+  for (let index = 0; index < text.length; index++) {
+    const code = text.charCodeAt(index)
+    // A rare character takes two places of the text, and has been counted twice by that.
+    if (code > 255 && (code < 0xd800 || code > 0xdfff)) width++
+  }
   return width
 }
 

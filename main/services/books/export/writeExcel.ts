@@ -39,10 +39,10 @@ async function buildExcelColumnWidths({ columns, rows }: ExportTable): Promise<n
     Math.max(10, measureDisplayWidth(getColumnLabel(column, index))),
   )
   await forEachRow(rows, (cells) => {
-    for (const [index, width] of widest.entries()) {
-      const cell = cells[index]
-      if (cell) widest[index] = Math.max(width, measureDisplayWidth(formatCellValue(cell)))
-    }
+    widest.forEach((width, index) => {
+      const text = cells[index] ? formatCellValue(cells[index]) : ''
+      if (text.length * 2 > width) widest[index] = Math.max(width, measureDisplayWidth(text))
+    })
   })
   return widest.map((width) => Math.min(60, width + 2))
 }
@@ -73,35 +73,38 @@ function writeHeaderRow(sheet: Sheet, { columns }: ExportTable): void {
 
 async function writeBodyRows(sheet: Sheet, { columns, rows }: ExportTable): Promise<void> {
   // The writer knows a style by its object: one for each look saves comparing them cell by cell.
-  const styles = new Map<string, CellStyle>()
+  const styles = {
+    data: createBodyStyles(),
+    subtotal: createBodyStyles('FFECFDF5'),
+    total: createBodyStyles('FFEFF6FF'),
+  }
   let rowNumber = HEADER_ROW
   await forEachRow(rows, (cells) => {
     const row = sheet.getRow(++rowNumber)
-    const fill = findHighlightColor(cells)
-    for (const [index, cell] of cells.entries()) {
-      const align = getColumnAlignment(columns[index], cell)
-      const isAmount = cell.isAmount && typeof cell.value === 'number'
+    const rowStyles = styles[resolveRowHighlightKind(cells)]
+    cells.forEach((cell, index) => {
+      const { text, amount } = rowStyles[getColumnAlignment(columns[index], cell)]
       const target = row.getCell(index + 1)
       target.value = cell.value
-      target.style = styles.getOrInsertComputed(`${align}${isAmount}${fill}`, () =>
-        bodyStyle(align, isAmount, fill),
-      )
-    }
+      target.style = cell.isAmount && typeof cell.value === 'number' ? amount : text
+    })
     row.commit()
   })
 }
 
-function findHighlightColor([first]: ExportCell[]): string | undefined {
-  if (typeof first?.value !== 'string') return undefined
-  if (first.value.includes('总计')) return 'FFEFF6FF'
-  return first.value.includes('合计') ? 'FFECFDF5' : undefined
+function resolveRowHighlightKind(cells: ExportCell[]): 'data' | 'subtotal' | 'total' {
+  const first = String(cells[0]?.value)
+  if (first.includes('总计')) return 'total'
+  return first.includes('合计') ? 'subtotal' : 'data'
 }
 
-function bodyStyle(align: Horizontal, isAmount: boolean, argb: string | undefined): CellStyle {
-  const style: CellStyle = { ...textStyle(align), border: BORDER }
-  if (isAmount) style.numFmt = '#,##0.00'
-  if (argb) style.fill = { type: 'pattern', pattern: 'solid', fgColor: { argb } }
-  return style
+function createBodyStyles(argb?: string): Record<Horizontal, { text: CellStyle; amount: CellStyle }> {
+  function aligned(horizontal: Horizontal) {
+    const text: CellStyle = { ...textStyle(horizontal), border: BORDER }
+    if (argb) text.fill = { type: 'pattern', pattern: 'solid', fgColor: { argb } }
+    return { text, amount: { ...text, numFmt: '#,##0.00' } }
+  }
+  return { left: aligned('left'), center: aligned('center'), right: aligned('right') }
 }
 
 function textStyle(horizontal: Horizontal, font: CellStyle['font'] = { size: 10 }): CellStyle {

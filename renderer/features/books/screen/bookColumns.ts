@@ -65,7 +65,13 @@ export function rowHasDetail(row: BalanceAmounts): boolean {
   return BALANCE_FIELDS.some((field) => row[field] !== 0)
 }
 
-/** Files and paper take amounts in yuan. */
 export function toTableCell<Row>(column: BookColumn<Row>, row: Row): TableCell {
-  return 'cents' in column ? { value: column.cents(row) / 100, isAmount: true } : { value: column.text(row) }
+  return 'cents' in column
+    ? { value: toExportAmount(column.cents(row)), isAmount: true }
+    : { value: column.text(row) }
+}
+
+/** Files and paper take amounts in yuan. */
+function toExportAmount(cents: number): number {
+  return cents / 100
 }
