@@ -12,14 +12,15 @@ let user: ReturnType<typeof createPageUser>
 beforeAll(async () => {
   const db = openTestDatabase()
   const admin = createTestContext({ db, isAdmin: true })
-  await createTestLedger(admin, { name: '乙公司' })
+  const otherId = await createTestLedger(admin, { name: '乙公司' })
   const ledgerId = await createTestLedger(admin, { name: '甲公司' })
   storeVoucher(db, ledgerId, `${new Date().getFullYear()}-01-01`, [
     ['1001', 1111],
     ['1002', 2222],
     ['2202', -3333],
   ])
-  application = await openApplicationPage(db, admin.actor!)
+  const clerk = createTestContext({ db, ledgerIds: [ledgerId, otherId] })
+  application = await openApplicationPage(db, clerk.actor!)
   user = createPageUser(application.page)
 })
 
