@@ -1,9 +1,10 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { InitialBalanceRow } from '../../../shared/contracts/requests/initialBalance.ts'
 import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
-import { parseAmountToCents } from '../../../shared/money.ts'
+import { parseAmountToCents, readAmountCents } from '../../../shared/money.ts'
 import { getStartPeriodForYear, isPeriod, parsePeriod } from '../../../shared/periods.ts'
 import { withLaterJanuariesFollowing } from '../closing/laterJanuaries.ts'
+import { listOpeningAmounts, type NetAmounts } from '../closing/netAmounts.ts'
 import { isCarriedJanuary, sumClosingBalances } from '../closing/yearEndCarry.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
 import { ensurePeriodRow } from '../ledgers/periodRow.ts'
@@ -37,7 +38,8 @@ export function saveInitialBalances(
   if (!isPeriod(period)) throw new Error('期初期间格式应为 YYYY-MM')
   const { start_period } = loadLedger(db, ledgerId)
   checkOpeningPeriod(period, start_period)
-  const balances = entries.map(readBalance)
+  const stored = listOpeningAmounts(db, ledgerId, period)
+  const balances = entries.map((entry) => readBalance(entry, stored))
   const place = { ledgerId, period }
   withLaterJanuariesFollowing(db, [place], () => {
     ensurePeriodRow(db, ledgerId, period)
@@ -55,12 +57,19 @@ function checkOpeningPeriod(period: string, startPeriod: string): void {
   }
 }
 
-function readBalance(entry: InitialBalanceInput): InitialBalance {
+function readBalance(entry: InitialBalanceInput, stored: NetAmounts): InitialBalance {
   const subjectCode = entry.subjectCode.trim()
-  const debitCents = parseAmountToCents(entry.debitAmount, '借方金额')
-  const creditCents = parseAmountToCents(entry.creditAmount, '贷方金额')
+  const storedCents = Number(stored.get(subjectCode) ?? 0n)
+  const debitCents = readAmount(entry.debitAmount, '借方金额', storedCents)
+  const creditCents = readAmount(entry.creditAmount, '贷方金额', -storedCents)
   if (debitCents > 0 && creditCents > 0) throw new Error(`科目 ${subjectCode} 借贷不可同时有值`)
   return { subjectCode, debitCents, creditCents }
+}
+
+/** A carried balance may be larger than anybody may type. Sent back as it stands, it was not typed. */
+function readAmount(text: string, label: string, storedCents: number): number {
+  const isUntouched = storedCents > 0 && readAmountCents(text) === storedCents
+  return isUntouched ? storedCents : parseAmountToCents(text, label)
 }
 
 /**
@@ -87,7 +96,7 @@ function writeBalances(
   db: DatabaseSync,
   place: LedgerPeriod,
   balances: readonly InitialBalance[],
-  olderBalances?: ReadonlyMap<string, bigint>,
+  olderBalances?: NetAmounts,
 ): void {
   const { write, remove } = prepareOpeningWrites(db, place)
   for (const balance of balances) {

@@ -164,3 +164,16 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
   await act(books)
   expect([books.readOpening('2026-01'), books.readOpening('2027-01')]).toEqual([first, second])
 })
+
+test('a carried balance above the limit for typed amounts can be saved as it stands, and only so', async () => {
+  const books = await openClosingBooks({ startPeriod: '2025-12' })
+  await books.saveOpening('2025-12', { 1122: 9e10, 4001: -9e10 })
+  await books.book({ 1122: 9e10, 4001: -9e10 })
+  await books.close('2025-12')
+  const january = { 1122: 18e10, 4001: -18e10, ...PURCHASE }
+  await books.saveOpening('2026-01', january)
+  expect(books.readOpening('2026-01')).toEqual(january)
+  for (const typed of [{ 1122: 18e10 + 1 }, { 1122: -18e10 }, { 1123: 18e10 }] as Record<string, number>[]) {
+    await expect(books.saveOpening('2026-01', typed)).rejects.toThrow('金额不得超过')
+  }
+})

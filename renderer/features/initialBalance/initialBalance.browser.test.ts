@@ -84,6 +84,25 @@ test('no late answer brings another ledger’s rows, message or wait', async () 
   expect(listStored()).toHaveLength(4)
 })
 
+test('amounts that changed behind the sheet are shown before a save, and what was typed stays', async () => {
+  await user.chooseLedger(COMPANY)
+  await user.see('1,000.50')
+  await user.pressCommand('f')
+  await user.type('1122⏎5⏎2202⏎5⏎')
+  db.exec(`UPDATE initial_balances SET debit_amount = 70100 WHERE subject_code = '1001';
+    UPDATE initial_balances SET credit_amount = 100150 WHERE subject_code = '4001';
+    DELETE FROM initial_balances WHERE subject_code = '1602'`)
+  const rewritten = listStored()
+  await user.pressCommand('s')
+  await user.see('期初余额已被结账或其他操作更新，本次未保存')
+  await user.see('1,006.50')
+  expect(listStored()).toEqual(rewritten)
+
+  await user.pressCommand('s')
+  await user.see('期初余额保存成功')
+  expect(listStored()).toEqual([...rewritten, '1122 500 0', '2202 0 500'].sort())
+})
+
 function readFocusedCell(): Promise<string | null | undefined> {
   return page.evaluate(() => document.activeElement?.ariaLabel)
 }

@@ -33,9 +33,22 @@ export interface OpeningTotals {
 
 export function openSheet(balances: readonly InitialBalanceRow[]): OpeningSheet {
   const rows = balances.map(toRow)
-  const totals = { debitCents: 0n, creditCents: 0n, invalidCount: 0 }
-  for (const row of rows) addRow(totals, row, 1)
-  return { rows, savedRows: rows, totals }
+  return { rows, savedRows: rows, totals: sumRows(rows) }
+}
+
+/**
+ * A close or a late posting may rewrite the amounts behind an open sheet. Answers the sheet as they are stored now,
+ * with the rows that were typed meanwhile; nothing while the sheet still agrees with them.
+ */
+export function catchUpSheet(
+  { rows, savedRows }: OpeningSheet,
+  balances: readonly InitialBalanceRow[],
+): OpeningSheet | undefined {
+  const storedRows = balances.map(toRow)
+  if (!holdsOtherAmounts(storedRows, savedRows) && !holdsOtherAmounts(savedRows, storedRows)) return undefined
+  const typed = byCode(rows.filter((row, index) => isChanged(row, savedRows[index])))
+  const merged = storedRows.map((row) => typed.get(row.code) ?? row)
+  return { rows: merged, savedRows: storedRows, totals: sumRows(merged) }
 }
 
 /** A subject opens on one side only: an amount empties the other side. */
@@ -105,6 +118,21 @@ function toRow(balance: InitialBalanceRow): OpeningRow {
 
 function formatCents(cents: number): string {
   return cents === 0 ? '' : amountText(cents, { grouped: false })
+}
+
+function byCode(rows: readonly OpeningRow[]): Map<string, OpeningRow> {
+  return new Map(rows.map((row) => [row.code, row]))
+}
+
+function holdsOtherAmounts(rows: readonly OpeningRow[], others: readonly OpeningRow[]): boolean {
+  const otherByCode = byCode(others)
+  return rows.some((row) => isChanged(row, otherByCode.get(row.code)))
+}
+
+function sumRows(rows: readonly OpeningRow[]): OpeningTotals {
+  const totals = { debitCents: 0n, creditCents: 0n, invalidCount: 0 }
+  for (const row of rows) addRow(totals, row, 1)
+  return totals
 }
 
 function addRow(totals: OpeningTotals, { debit, credit }: OpeningRow, times: 1 | -1): void {

@@ -6,12 +6,15 @@ import { useLoadWhenShown } from '../../state/useLoadWhenShown.ts'
 import { type Message, showMessage } from '../../ui/index.ts'
 import {
   type AmountSide,
+  catchUpSheet,
   findAmountFault,
   type OpeningSheet,
   openSheet,
   toEntries,
   typeAmount,
 } from './openingSheet.ts'
+
+const OUTDATED = '期初余额已被结账或其他操作更新'
 
 /**
  * The opening balances of one ledger in one period: loaded, typed and saved. Mount it anew for another ledger or
@@ -74,6 +77,14 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
   async function send({ id, name }: LedgerRow, saved: OpeningSheet): Promise<string | undefined> {
     setWork('saving')
     try {
+      // Every row is sent: those that nobody has touched must not bring old amounts back.
+      const caughtUp = catchUpSheet(saved, await bridge.api.initialBalance.list(id, period))
+      if (caughtUp) {
+        setSheet(caughtUp)
+        throw new Error(
+          isLeft.current ? OUTDATED : `${OUTDATED}，本次未保存。已载入最新金额并保留您的修改，请核对后再保存`,
+        )
+      }
       const entries = toEntries(saved.rows)
       const reply = await bridge.api.initialBalance.save({ ledgerId: id, period, entries })
       if (!reply.success) throw reply
