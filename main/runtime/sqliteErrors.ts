@@ -1,3 +1,5 @@
+import { INEXACT_SUM_MESSAGE } from '../../shared/money.ts'
+
 /**
  * SQLite's result codes by name. Node.js reports every SQLite error under one code of its own and hands the
  * real one over as a number.
@@ -67,11 +69,17 @@ function isSqliteDiskFull(error: unknown): boolean {
   return number === 13 || number === 4874
 }
 
+/** Whether a sum of amounts has passed even the 64 bits in which SQLite adds. */
+function isSumTooLarge(error: unknown): boolean {
+  return resultCodeOf(error) === 1 && (error as Error).message === 'integer overflow'
+}
+
 /** What the user can do about it, where that is possible at all. */
 export function explainSqliteError(error: unknown): string | undefined {
   if (isSqliteBusy(error)) return '账簿正被其他程序使用，请稍后重试'
   if (isSqliteDiskFull(error)) return '磁盘空间不足，未保存任何更改，请腾出空间后重试'
   if (isDamagedFile(error)) return '数据库文件已损坏，无法读取，请使用完好的备份'
+  if (isSumTooLarge(error)) return INEXACT_SUM_MESSAGE
   return undefined
 }
 

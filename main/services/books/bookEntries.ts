@@ -1,6 +1,5 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite'
 import type { SubjectCodeRange } from '../../../shared/contracts/requests/book.ts'
-import { INEXACT_SUM_MESSAGE } from '../../../shared/money.ts'
 
 /** Which entries a book reads. The voucher's date decides, never its period. */
 export interface EntryFilter extends SubjectCodeRange {
@@ -65,11 +64,7 @@ export function sumLedgerEntries(db: DatabaseSync, filter: EntryFilter): EntrySu
   const grouping = filter.item ? 'GROUP BY subject_code, auxiliary_item_id' : 'GROUP BY subject_code'
   const { statement, values } = prepareEntryQuery(db, columns, filter, grouping)
   statement.setReadBigInts(true)
-  try {
-    return statement.all(values) as unknown as EntrySum[]
-  } catch (error) {
-    throw (error as Error).message === 'integer overflow' ? new Error(INEXACT_SUM_MESSAGE) : error
-  }
+  return statement.all(values) as unknown as EntrySum[]
 }
 
 /**

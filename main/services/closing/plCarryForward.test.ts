@@ -145,4 +145,7 @@ test('sums are exact however much was moved, and refused where no number holds t
 
   add('1122', most, 0)
   expect(await books.refuse(closePeriodCommand, { period: '2028-12' })).toBe(TOO_LARGE)
+  // Beyond 64 bits the database gives up first.
+  for (let count = 0; count < 1024; count++) add('1122', most, 0)
+  expect(await books.refuse(closePeriodCommand, { period: '2028-12' })).toBe(TOO_LARGE)
 })
