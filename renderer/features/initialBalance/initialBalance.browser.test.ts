@@ -87,7 +87,7 @@ test('no late answer brings another ledger’s rows, message or wait', async () 
 test('amounts that changed behind the sheet are shown before a save, and what was typed stays', async () => {
   await user.chooseLedger(COMPANY)
   await user.see('1,000.50')
-  await user.pressCommand('f')
+  await user.press('textbox', '搜索科目')
   await user.type('1122⏎5⏎2202⏎5⏎')
   db.exec(`UPDATE initial_balances SET debit_amount = 70100 WHERE subject_code = '1001';
     UPDATE initial_balances SET credit_amount = 100150 WHERE subject_code = '4001';
