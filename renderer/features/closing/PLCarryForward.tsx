@@ -2,7 +2,6 @@ import { RefreshCw, Save } from 'lucide-react'
 import { useState } from 'react'
 import { useUnsaved } from '../../state/editNotices.ts'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
-import type { WorkspacePageProps } from '../../state/tabs.ts'
 import { Button, MessageLine, Notice, Page, PageHead, useLate } from '../../ui/index.ts'
 import { RuleEditor } from './rules/RuleEditor.tsx'
 import { RulePanels } from './rules/RulePanels.tsx'
@@ -13,13 +12,13 @@ import { useRuleDraft } from './rules/useRuleDraft.ts'
 import { useFocusAfterAction } from './useFocusAfterAction.ts'
 
 /** Into which subject the current ledger carries the result of each profit-and-loss subject. */
-export function PLCarryForward({ isActive }: WorkspacePageProps) {
+export function PLCarryForward() {
   const ledger = useLedgerStore((state) => state.currentLedger)
-  return <LedgerRules key={`${ledger?.id} ${ledger?.standard_type}`} ledger={ledger} isActive={isActive} />
+  return <LedgerRules key={`${ledger?.id} ${ledger?.standard_type}`} ledger={ledger} />
 }
 
-function LedgerRules({ ledger, isActive }: { ledger: LedgerRow | null; isActive: boolean }) {
-  const draft = useRuleDraft(ledger, isActive)
+function LedgerRules({ ledger }: { ledger: LedgerRow | null }) {
+  const draft = useRuleDraft(ledger)
   const { chart, targets, isDirty, isLoading, isSaving, change, setMessage } = draft
   const [editor, setEditor] = useState({ isOpen: false, targets })
   const page = useFocusAfterAction(isSaving)

@@ -1,7 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
-import type { WorkspacePageProps } from '../../state/tabs.ts'
 import { BusyState, Button, Checkbox, MessageLine, Notice, Page, PageHead, useLate } from '../../ui/index.ts'
 import { SettleSummary } from './settle/SettleSummary.tsx'
 import { ExistingVouchers, PreviewEntries } from './settle/SettleTables.tsx'
@@ -9,7 +8,7 @@ import { type SettlementScope, useSettlement } from './settle/useSettlement.ts'
 import { useFocusAfterAction } from './useFocusAfterAction.ts'
 
 /** Shows the voucher that carries the working period's profit and loss forward, and writes it. */
-export function PLSettle({ isActive }: WorkspacePageProps) {
+export function PLSettle() {
   const ledger = useLedgerStore((state) => state.currentLedger)
   const period = useLedgerStore((state) => state.currentPeriod)
   const [includeUnpostedVouchers, setIncludeUnposted] = useState(false)
@@ -18,7 +17,6 @@ export function PLSettle({ isActive }: WorkspacePageProps) {
       key={`${ledger?.id} ${period}`}
       scope={{ ledger, period, includeUnpostedVouchers }}
       onIncludeUnposted={setIncludeUnposted}
-      isActive={isActive}
     />
   )
 }
@@ -26,15 +24,11 @@ export function PLSettle({ isActive }: WorkspacePageProps) {
 interface SettlementProps {
   scope: SettlementScope
   onIncludeUnposted: (isIncluded: boolean) => void
-  isActive: boolean
 }
 
-function Settlement({ scope, onIncludeUnposted, isActive }: SettlementProps) {
+function Settlement({ scope, onIncludeUnposted }: SettlementProps) {
   const { ledger, period, includeUnpostedVouchers } = scope
-  const { preview, message, canLoad, isLoading, isExecuting, reload, execute } = useSettlement(
-    scope,
-    isActive,
-  )
+  const { preview, message, canLoad, isLoading, isExecuting, reload, execute } = useSettlement(scope)
   const page = useFocusAfterAction(isLoading || isExecuting)
   // A box that is switched off loses the focus: a quick load leaves it on.
   const isSlow = useLate(isLoading)

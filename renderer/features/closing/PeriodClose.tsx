@@ -1,6 +1,5 @@
 import { Lock, LockOpen } from 'lucide-react'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
-import type { WorkspacePageProps } from '../../state/tabs.ts'
 import { Button, MessageLine, Notice, Page, PageHead } from '../../ui/index.ts'
 import { buildPendingVoucherMessage, isYearEnd } from './close/closeTexts.ts'
 import { usePeriodClose } from './close/usePeriodClose.ts'
@@ -8,14 +7,14 @@ import { Fact, Facts } from './Facts.tsx'
 import { useFocusAfterAction } from './useFocusAfterAction.ts'
 
 /** Closes the working period of the current ledger, or opens it again. */
-export function PeriodClose({ isActive }: WorkspacePageProps) {
+export function PeriodClose() {
   const ledger = useLedgerStore((state) => state.currentLedger)
-  return <LedgerClose key={ledger?.id} ledger={ledger} isActive={isActive} />
+  return <LedgerClose key={ledger?.id} ledger={ledger} />
 }
 
-function LedgerClose({ ledger, isActive }: { ledger: LedgerRow | null; isActive: boolean }) {
+function LedgerClose({ ledger }: { ledger: LedgerRow | null }) {
   const period = useLedgerStore((state) => state.currentPeriod)
-  const { status, canOperate, sending, message, close, reopen } = usePeriodClose(ledger, period, isActive)
+  const { status, canOperate, sending, message, close, reopen } = usePeriodClose(ledger, period)
   const page = useFocusAfterAction(sending !== null)
   const isClosed = status?.is_closed === 1
   const pendingVouchers = buildPendingVoucherMessage(status)

@@ -44,6 +44,8 @@ test('late rules stay out of another ledger, and Escape drops the copy of the ed
   await user.press('button', '应用到页面草稿')
   await user.press('button', '保存规则')
   await user.see('以下末级收入/费用科目尚未选择结转目标：410101')
+  await user.press('button', '刷新规则')
+  await expect.poll(user.readPage).not.toContain('待配置')
 })
 
 test('a late preview is not shown in another ledger, and a double click executes once', async () => {
@@ -89,6 +91,18 @@ test('who does not follow a close stays on the closed period, with the focus on 
   await user.see('结账状态：已结账（')
   await expect.poll(() => application.page.evaluate(() => document.activeElement?.role)).toBe('tabpanel')
   expect(await user.readPage()).toContain('当前会计期间：2026-01')
+})
+
+test('a refusal is heard by somebody who has left the ledger and come back', async () => {
+  await books.book({ 1122: 5, 6001: -5 })
+  await user.chooseLedger(COMPANY)
+  const answerClose = application.hold('period:close')
+  await user.press('button', '执行结账')
+  await user.press('button', '确定')
+  await user.chooseLedger(FOUNDATION)
+  await user.chooseLedger(COMPANY)
+  answerClose()
+  await user.see('示例公司 2026-02 的操作未完成：当前期间尚未执行损益结转，不能结账')
 })
 
 /** As a hand does it: the second click comes when the page has long answered the first. */

@@ -1,22 +1,16 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useLatestRequest } from '../../state/latestRequest.ts'
+import { useLoadWhenShown } from '../../state/useLoadWhenShown.ts'
 
 interface Asking<Question, Answer> {
   /** Another object is another question; null while there is nothing to ask. */
   question: Question | null
-  /** A hidden page asks when it is shown. */
-  isActive: boolean
   ask: (question: Question) => Promise<Answer>
   onFailure: (error: unknown) => void
 }
 
 /** What a page shows: the answer to its latest question, or null when that has failed. */
-export function useShownAnswer<Question, Answer>({
-  question,
-  isActive,
-  ask,
-  onFailure,
-}: Asking<Question, Answer>) {
+export function useShownAnswer<Question, Answer>({ question, ask, onFailure }: Asking<Question, Answer>) {
   const [last, setLast] = useState<{ question: Question; answer: Answer | null } | null>(null)
   const [isAsking, setAsking] = useState(false)
   const asked = useRef<Question>(null)
@@ -36,10 +30,7 @@ export function useShownAnswer<Question, Answer>({
     setAsking(false)
   }
 
-  const loadNew = useEffectEvent(load)
-  useEffect(() => {
-    if (isActive && question !== asked.current) void loadNew(question)
-  }, [isActive, question])
+  useLoadWhenShown(question, () => load(question))
 
   return {
     answer: last?.answer ?? null,

@@ -1,3 +1,4 @@
+import { useLatestRequest } from '../../state/latestRequest.ts'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
 import { type Message, showMessage } from '../../ui/index.ts'
 
@@ -14,18 +15,20 @@ export function isStillAt({ ledger, period }: WorkingPlace): boolean {
 }
 
 /**
- * How an action ended is told where it was begun. Whoever has gone on takes it for done, and so hears of a failure
- * in a box that names the place.
+ * How an action ended is told where it was begun. Whoever has gone on, or closed the page, takes it for done, and so
+ * hears of a failure in a box that names the place. `const tell = beginAction(place)`, and `tell(outcome)` at its end.
  */
-export function tellOutcome(
-  place: WorkingPlace,
-  outcome: Message,
-  setMessage: (message: Message) => void,
-): void {
-  if (isStillAt(place)) {
-    setMessage(outcome)
-  } else if (outcome.tone === 'bad' && useLedgerStore.getState().currentLedger) {
-    const where = `${place.ledger.name} ${place.period ?? ''}`.trim()
-    void showMessage(`${where} 的操作未完成：${outcome.text}`)
+export function useOutcome(setMessage: (message: Message) => void) {
+  const begin = useLatestRequest()
+  return (place: WorkingPlace) => {
+    const isPageThere = begin()
+    return (outcome: Message): void => {
+      if (isPageThere() && isStillAt(place)) {
+        setMessage(outcome)
+      } else if (outcome.tone === 'bad' && useLedgerStore.getState().currentLedger) {
+        const where = `${place.ledger.name} ${place.period ?? ''}`.trim()
+        void showMessage(`${where} 的操作未完成：${outcome.text}`)
+      }
+    }
   }
 }

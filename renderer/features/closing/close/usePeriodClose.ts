@@ -5,21 +5,21 @@ import { type LedgerRow, useLedgerStore } from '../../../state/ledgerStore.ts'
 import { useSingleAction } from '../../../state/useSingleAction.ts'
 import { askQuestion, type Message } from '../../../ui/index.ts'
 import { useShownAnswer } from '../useShownAnswer.ts'
-import { isStillAt, tellOutcome, type WorkingPlace } from '../workingPlace.ts'
+import { isStillAt, useOutcome, type WorkingPlace } from '../workingPlace.ts'
 import { buildClosedMessage, buildCloseQuestion } from './closeTexts.ts'
 
 type Month = Required<WorkingPlace>
 type ActionName = '结账' | '反结账'
 
 /** The state of the working period, its close and its reopening. Mount it anew for another ledger. */
-export function usePeriodClose(ledger: LedgerRow | null, period: string, isActive: boolean) {
+export function usePeriodClose(ledger: LedgerRow | null, period: string) {
   const [message, setMessage] = useState<Message | null>(null)
   const [sending, setSending] = useState<ActionName | null>(null)
   const action = useSingleAction()
+  const beginAction = useOutcome(setMessage)
   const month = useMemo(() => (ledger && period ? { ledger, period } : null), [ledger, period])
   const { answer, reload } = useShownAnswer({
     question: bridge.isDesktop ? month : null,
-    isActive,
     ask: (asked) => bridge.api.period.status(asked.ledger.id, asked.period),
     onFailure: (error) => setMessage({ tone: 'bad', text: failureText(error, '加载结账状态失败') }),
   })
@@ -31,11 +31,12 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string, isActiv
       if (!month) return setMessage({ tone: 'bad', text: '请先选择账套和会计期间' })
       if (!bridge.isDesktop) return setMessage({ tone: 'bad', text: `浏览器预览模式不支持${name}` })
       if (!(await askQuestion(question)) || !isStillAt(month)) return
+      const tell = beginAction(month)
       setSending(name)
       try {
-        tellOutcome(month, { tone: 'good', text: await send(month) }, setMessage)
+        tell({ tone: 'good', text: await send(month) })
       } catch (failure) {
-        tellOutcome(month, { tone: 'bad', text: failureText(failure, `${name}失败`) }, setMessage)
+        tell({ tone: 'bad', text: failureText(failure, `${name}失败`) })
       } finally {
         setSending(null)
       }

@@ -6,19 +6,19 @@ import type { LedgerRow } from '../../../state/ledgerStore.ts'
 import { useSingleAction } from '../../../state/useSingleAction.ts'
 import type { Message } from '../../../ui/index.ts'
 import { useShownAnswer } from '../useShownAnswer.ts'
-import { tellOutcome } from '../workingPlace.ts'
+import { useOutcome } from '../workingPlace.ts'
 import { findSaveFault, hasOtherTargets, type Targets, toRules, toTargets } from './ruleDraft.ts'
 
 /** The rules of one ledger: loaded, changed on the page, and saved as a whole. Mount it anew for another ledger. */
-export function useRuleDraft(ledger: LedgerRow | null, isActive: boolean) {
+export function useRuleDraft(ledger: LedgerRow | null) {
   const standardType = ledger?.standard_type ?? ''
   const [message, setMessage] = useState<Message | null>(null)
   const [edit, setEdit] = useState<{ of: Targets; targets: Targets } | null>(null)
   const action = useSingleAction<'save'>()
+  const beginAction = useOutcome(setMessage)
   const { answer, isLoading, reload } = useShownAnswer({
     // The id, not the record: another period is no reason to drop what was changed.
     question: ledger && bridge.isDesktop ? ledger.id : null,
-    isActive,
     async ask(ledgerId) {
       setMessage(null)
       const { subject, carryForward } = bridge.api
@@ -46,14 +46,15 @@ export function useRuleDraft(ledger: LedgerRow | null, isActive: boolean) {
     if (!ledger) return setMessage({ tone: 'bad', text: '请先选择账套' })
     const fault = bridge.isDesktop ? findSaveFault(chart, targets) : '浏览器预览模式不支持账套设置操作'
     if (fault) return setMessage({ tone: 'bad', text: fault })
+    const tell = beginAction({ ledger })
     setMessage(null)
     try {
       const reply = await bridge.api.carryForward.saveRules({ ledgerId: ledger.id, rules: toRules(targets) })
       if (!reply.success) throw reply
       await reload()
-      setMessage({ tone: 'good', text: `期末损益结转规则已保存，共更新 ${reply.savedCount} 条规则` })
+      tell({ tone: 'good', text: `期末损益结转规则已保存，共更新 ${reply.savedCount} 条规则` })
     } catch (failure) {
-      tellOutcome({ ledger }, { tone: 'bad', text: failureText(failure, '保存损益结转规则失败') }, setMessage)
+      tell({ tone: 'bad', text: failureText(failure, '保存损益结转规则失败') })
     }
   }
 

@@ -5,7 +5,7 @@ import type { LedgerRow } from '../../../state/ledgerStore.ts'
 import { useSingleAction } from '../../../state/useSingleAction.ts'
 import { askQuestion, type Message } from '../../../ui/index.ts'
 import { useShownAnswer } from '../useShownAnswer.ts'
-import { isStillAt, tellOutcome } from '../workingPlace.ts'
+import { isStillAt, useOutcome } from '../workingPlace.ts'
 import { buildExecutedMessage, buildExecuteQuestion } from './settleTexts.ts'
 
 export interface SettlementScope {
@@ -15,13 +15,11 @@ export interface SettlementScope {
 }
 
 /** The carry-forward of one ledger in one period: previewed and executed. Mount it anew for another. */
-export function useSettlement(
-  { ledger, period, includeUnpostedVouchers }: SettlementScope,
-  isActive: boolean,
-) {
+export function useSettlement({ ledger, period, includeUnpostedVouchers }: SettlementScope) {
   const [message, setMessage] = useState<Message | null>(null)
   const [isExecuting, setExecuting] = useState(false)
   const action = useSingleAction()
+  const beginAction = useOutcome(setMessage)
   const scope = useMemo(
     () =>
       ledger && period && bridge.isDesktop ? { ledgerId: ledger.id, period, includeUnpostedVouchers } : null,
@@ -33,7 +31,6 @@ export function useSettlement(
     reload,
   } = useShownAnswer({
     question: scope,
-    isActive,
     ask(asked) {
       setMessage(null)
       return bridge.api.carryForward.preview(asked)
@@ -45,15 +42,16 @@ export function useSettlement(
     if (!ledger || !scope || !preview) return
     const place = { ledger, period }
     if (!(await askQuestion(buildExecuteQuestion(preview))) || !isStillAt(place)) return
+    const tell = beginAction(place)
     setMessage(null)
     setExecuting(true)
     try {
       const reply = await bridge.api.carryForward.execute(scope)
       if (!reply.success) throw reply
       await reload()
-      setMessage({ tone: 'good', text: buildExecutedMessage(reply) })
+      tell({ tone: 'good', text: buildExecutedMessage(reply) })
     } catch (failure) {
-      tellOutcome(place, { tone: 'bad', text: failureText(failure, '执行损益结转失败') }, setMessage)
+      tell({ tone: 'bad', text: failureText(failure, '执行损益结转失败') })
     } finally {
       setExecuting(false)
     }
