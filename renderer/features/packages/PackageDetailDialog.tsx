@@ -15,6 +15,7 @@ export function PackageDetailDialog({
         title={<span className="wrap-anywhere">{detail?.title}</span>}
         description="包件详细信息"
         size="large"
+        className="w-[840px]!"
         actions={close}
         footer={close}
       >

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import {
   BusyState,
   Button,
@@ -30,6 +30,7 @@ export function PackageSection<Row>({ texts, rows, packages, renderCard }: Packa
   const { isLoading, message, buttonFor } = packages
   const [isBrowsing, setBrowsing] = useState(false)
   const [detail, setDetail] = useState<PackageDetail | null>(null)
+  const cardArea = useFocusAfterDeletion(rows.length)
   const cards = rows.map((row, index) =>
     renderCard(row, { isNewest: index === 0, buttonFor, onShowDetail: setDetail }),
   )
@@ -48,16 +49,13 @@ export function PackageSection<Row>({ texts, rows, packages, renderCard }: Packa
       }
     >
       {texts.note && <p className="mb-3 text-note text-muted">{texts.note}</p>}
-      {isLoading ? (
-        <BusyState />
-      ) : (
-        <CardList
-          cards={cards.slice(0, SHOWN_RECORDS)}
-          total={rows.length}
-          empty={texts.empty}
-          className="max-h-[56vh]"
-        />
-      )}
+      <div ref={isBrowsing ? undefined : cardArea}>
+        {isLoading ? (
+          <BusyState />
+        ) : (
+          <CardList cards={cards.slice(0, SHOWN_RECORDS)} empty={texts.empty} className="max-h-[56vh]" />
+        )}
+      </div>
       <Root open={isBrowsing} onOpenChange={setBrowsing}>
         <DialogPanel
           title={`${texts.title}全部记录`}
@@ -67,7 +65,7 @@ export function PackageSection<Row>({ texts, rows, packages, renderCard }: Packa
           actions={<Button onClick={() => setBrowsing(false)}>关闭</Button>}
           footer={<BrowserFooter message={message}>{count}</BrowserFooter>}
         >
-          <CardList cards={cards} total={rows.length} empty={texts.empty} className="grid-cols-2" />
+          <CardList cards={cards} empty={texts.empty} className="grid-cols-2" />
         </DialogPanel>
         {isBrowsing && detailDialog}
       </Root>
@@ -76,40 +74,21 @@ export function PackageSection<Row>({ texts, rows, packages, renderCard }: Packa
   )
 }
 
-interface CardListProps {
-  cards: ReactNode[]
-  /** Of all records, shown or not. */
-  total: number
-  empty: string
-  className: string
+function CardList({ cards, empty, className }: { cards: ReactNode[]; empty: string; className: string }) {
+  if (cards.length === 0) return <EmptyState>{empty}</EmptyState>
+  return <ul className={classes('grid gap-2 overflow-y-auto', className)}>{cards}</ul>
 }
 
-function CardList({ cards, total, empty, className }: CardListProps) {
-  const list = useRef<HTMLUListElement>(null)
-  const lastTotal = useRef(total)
-  const hadFocus = useRef(false)
-  // A deleted record takes the pressed button with it.
+/** A deleted record takes the pressed button with it: the first card gets the focus. */
+function useFocusAfterDeletion(count: number): RefObject<HTMLDivElement | null> {
+  const area = useRef<HTMLDivElement>(null)
+  const lastCount = useRef(count)
   useEffect(() => {
-    const hasLostFocus = hadFocus.current && !document.activeElement?.matches('button')
-    if (total < lastTotal.current && hasLostFocus) list.current?.querySelector('button')?.focus()
-    lastTotal.current = total
-  }, [total])
-
-  if (cards.length === 0) return <EmptyState>{empty}</EmptyState>
-  return (
-    <ul
-      ref={list}
-      onFocus={() => {
-        hadFocus.current = true
-      }}
-      onBlur={({ relatedTarget }) => {
-        hadFocus.current = relatedTarget === null
-      }}
-      className={classes('grid gap-2 overflow-y-auto', className)}
-    >
-      {cards}
-    </ul>
-  )
+    const isLost = count < lastCount.current && document.activeElement === document.body
+    if (isLost) area.current?.querySelector('button')?.focus()
+    lastCount.current = count
+  }, [count])
+  return area
 }
 
 /** The screen's own message line lies under the dialog. */
