@@ -7,10 +7,18 @@ export function explainError(thrown: unknown, fallback = '未知错误'): string
   return explainSqliteError(thrown) ?? explainFileError(thrown) ?? thrown.message
 }
 
+export function isOutOfRoom(thrown: unknown): boolean {
+  return (
+    thrown instanceof Error && ['ENOSPC', 'EDQUOT'].includes((thrown as NodeJS.ErrnoException).code ?? '')
+  )
+}
+
 function explainFileError(error: NodeJS.ErrnoException): string | undefined {
   const reason = error.syscall && findFileErrorReason(error)
   if (!reason) return undefined
-  const text = error.path ? `${reason}：${error.path}` : reason
+  // A copy that finds no room names its source first, whose disk is not the full one.
+  const path = (isOutOfRoom(error) && (error as { dest?: string }).dest) || error.path
+  const text = path ? `${reason}：${path}` : reason
   // This is all that Windows says of a workbook that is still open in Excel.
   return error.code === 'EPERM' && error.syscall === 'rename' ? `${text}（文件可能正在其他程序中打开）` : text
 }

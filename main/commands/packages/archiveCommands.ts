@@ -19,7 +19,14 @@ import {
   writeArchivePackage,
 } from '../../services/packages/archive/archiveExport.ts'
 import { validateArchiveExportPackage } from '../../services/packages/archive/archiveValidation.ts'
-import { archiveCatalog, createArchiveExportRecord } from '../../services/packages/archiveCatalog.ts'
+import {
+  createArchiveExportRecord,
+  deleteArchiveExportRecord,
+  getArchiveExportById,
+  listArchiveExportIdsByLedger,
+  listArchiveExports,
+  updateArchiveExportValidation,
+} from '../../services/packages/archiveCatalog.ts'
 import {
   getArchivePhysicalPackageStatus,
   listArchiveDeletionTargets,
@@ -43,7 +50,13 @@ import {
 import { deletePackage } from './packageRemoval.ts'
 
 const ARCHIVES: PackageKind<ArchiveExportRow> = {
-  catalog: archiveCatalog,
+  catalog: {
+    getById: getArchiveExportById,
+    listIdsByLedger: listArchiveExportIdsByLedger,
+    list: listArchiveExports,
+    updateValidation: updateArchiveExportValidation,
+    deleteRecord: deleteArchiveExportRecord,
+  },
   idField: 'exportId',
   label: '归档',
   module: 'archive',

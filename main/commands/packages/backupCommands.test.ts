@@ -4,6 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, test } from 'vitest'
 import { createTestLedger, runCommand, saveTestVoucher } from '../../../test/support/books.ts'
+import { watchFileChanges } from '../../../test/support/diskCrash.ts'
 import {
   addAttachment,
   addWallpaper,
@@ -181,6 +182,17 @@ test('a failed validation is an answer, and keeps the time of the last good one'
   expect(await runCommand(admin, listBackupsCommand)).toMatchObject([
     { status: 'failed', validated_at: '2026-01-02 03:04:05' },
   ])
+})
+
+test('a full temporary folder is no verdict on a package', async () => {
+  const { backupId } = await backUp(admin, ledgerId)
+  const stopWatching = watchFileChanges((change) => {
+    const full = { code: 'ENOSPC', syscall: 'copyfile', path: 'stick', dest: 'temp' }
+    if (change === 'copyFileSync') throw Object.assign(new Error(), full)
+  })
+  const { error } = await validateBackupCommand(admin, { backupId }).finally(stopWatching)
+  expect(error?.message).toBe('磁盘空间不足：temp')
+  expect(listValues('SELECT status FROM backup_packages')).toEqual(['generated'])
 })
 
 test('an older backup goes with its package, one that is gone only when confirmed, the newest never', async () => {

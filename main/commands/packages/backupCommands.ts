@@ -14,7 +14,14 @@ import {
 import { LEDGER_BACKUP_VERSION } from '../../services/packages/backup/backupManifest.ts'
 import { validateLedgerBackupArtifact } from '../../services/packages/backup/backupValidation.ts'
 import { validateBackupArtifact } from '../../services/packages/backup/snapshotValidation.ts'
-import { backupCatalog, createBackupPackageRecord } from '../../services/packages/backupCatalog.ts'
+import {
+  createBackupPackageRecord,
+  deleteBackupPackageRecord,
+  getBackupPackageById,
+  listBackupPackageIdsByLedger,
+  listBackupPackages,
+  updateBackupPackageValidation,
+} from '../../services/packages/backupCatalog.ts'
 import {
   getBackupPhysicalPackageStatus,
   listBackupDeletionTargets,
@@ -37,7 +44,13 @@ import {
 import { deletePackage } from './packageRemoval.ts'
 
 export const BACKUPS: PackageKind<BackupPackageRow> = {
-  catalog: backupCatalog,
+  catalog: {
+    getById: getBackupPackageById,
+    listIdsByLedger: listBackupPackageIdsByLedger,
+    list: listBackupPackages,
+    updateValidation: updateBackupPackageValidation,
+    deleteRecord: deleteBackupPackageRecord,
+  },
   idField: 'backupId',
   label: '备份',
   module: 'backup',

@@ -12,6 +12,7 @@ import {
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { createTestLedger, runCommand, saveTestVoucher } from '../../../test/support/books.ts'
+import { watchFileChanges } from '../../../test/support/diskCrash.ts'
 import {
   addAttachment,
   addWallpaper,
@@ -174,6 +175,18 @@ test('an import that fails half way leaves the books open, and as they were', as
   })
   expect(readdirSync(dirname(books.databasePath))).toEqual(names)
   expect(await saveTestVoucher(admin, ledgerId)).toMatchObject({ voucherId: 2 })
+})
+
+test('a file that changes after the package was checked does not get in', async () => {
+  addAttachment(admin, ledgerId, { name: 'a.pdf', text: 'invoice' })
+  const { backupId, packagePath } = await backUp(admin, ledgerId)
+  const isStaging = () => readdirSync(dirname(books.databasePath)).some((name) => name.includes('staging'))
+  const stopWatching = watchFileChanges((change) => {
+    if (change === 'copyFileSync' && isStaging())
+      writeFileSync(join(packagePath, 'electronic-vouchers/a.pdf'), 'forged')
+  })
+  const { error } = await importBackupCommand(admin, { backupId }).finally(stopWatching)
+  expect(error?.details?.reason).toBe('创建导入副本时源包发生变化或复制不完整')
 })
 
 test('an import is refused while another program has the books open', async () => {

@@ -2,7 +2,13 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { ArchiveExportRow } from '../../../shared/contracts/requests/archive.ts'
 import { createPackageCatalog } from './packageCatalog.ts'
 
-export const archiveCatalog = createPackageCatalog<ArchiveExportRow>('archive_exports')
+export const {
+  getById: getArchiveExportById,
+  listIdsByLedger: listArchiveExportIdsByLedger,
+  list: listArchiveExports,
+  updateValidation: updateArchiveExportValidation,
+  deleteRecord: deleteArchiveExportRecord,
+} = createPackageCatalog<ArchiveExportRow>('archive_exports')
 
 interface NewArchiveExport {
   ledgerId: number

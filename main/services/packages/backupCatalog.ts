@@ -2,7 +2,13 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { BackupPackageRow, BackupPackageType } from '../../../shared/contracts/requests/backup.ts'
 import { createPackageCatalog } from './packageCatalog.ts'
 
-export const backupCatalog = createPackageCatalog<BackupPackageRow>('backup_packages')
+export const {
+  getById: getBackupPackageById,
+  listIdsByLedger: listBackupPackageIdsByLedger,
+  list: listBackupPackages,
+  updateValidation: updateBackupPackageValidation,
+  deleteRecord: deleteBackupPackageRecord,
+} = createPackageCatalog<BackupPackageRow>('backup_packages')
 
 interface NewBackupPackage {
   ledgerId: number

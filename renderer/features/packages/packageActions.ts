@@ -30,7 +30,7 @@ export interface PackageAction {
 export interface RecordKind {
   validate(id: number): Promise<PackageValidationReply>
   delete(id: number, request?: PackageDeletionRequest): Promise<PackageDeletionReply>
-  texts: Record<'record' | 'package' | 'valid' | 'invalid' | 'deleted' | 'notDeleted', string>
+  texts: Record<'record' | 'gone' | 'valid' | 'invalid' | 'deleted' | 'notDeleted', string>
 }
 
 export const BACKUPS: RecordKind = {
@@ -38,7 +38,7 @@ export const BACKUPS: RecordKind = {
   delete: (backupId, request) => bridge.api.backup.delete({ backupId, ...request }),
   texts: {
     record: '备份',
-    package: '备份包',
+    gone: '路径下备份包已不存在',
     valid: '账套备份校验通过。',
     invalid: '账套备份校验失败',
     deleted: '旧版本备份及其实体包已删除。',
@@ -51,7 +51,7 @@ export const ARCHIVES: RecordKind = {
   delete: (exportId, request) => bridge.api.archive.delete({ exportId, ...request }),
   texts: {
     record: '归档',
-    package: '档案包',
+    gone: '路径下档案包已不存在',
     valid: '电子档案导出包校验通过。',
     invalid: '电子档案校验失败',
     deleted: '旧版本电子档案及其实体包已删除。',
@@ -98,36 +98,33 @@ export function importBackup(backupId: number): PackageAction {
 
 export function validateRecord({ validate, texts }: RecordKind, id: number): PackageAction {
   return {
-    async send() {
-      const reply = await validate(id)
-      if (reply.success) return succeeded(texts.valid)
-      // A validation that ran has marked the record.
-      return {
-        message: { tone: 'bad', text: failureText(reply, texts.invalid) },
-        hasChanged: 'valid' in reply,
-      }
-    },
+    send: async () => buildValidationFeedback(await validate(id), texts),
     failure: texts.invalid,
   }
 }
 
 export function deleteRecord(kind: RecordKind, id: number, name: string): PackageAction {
   const { texts } = kind
-  const gone = `路径下${texts.package}已不存在`
   return {
     question: { text: `确认删除${texts.record}“${name}”吗？仅旧版本允许删除。`, danger: true },
     async send() {
       let reply = await kind.delete(id)
       if (!reply.success && reply.requiresRecordDeletionConfirmation) {
-        const question = `${gone}：${reply.packagePath || name}\n是否删除本条记录？`
+        const question = `${texts.gone}：${reply.packagePath || name}\n是否删除本条记录？`
         if (!(await askQuestion(question, { danger: true }))) return undefined
         reply = await kind.delete(id, { deleteRecordOnly: true })
       }
       if (!reply.success) throw reply
-      return succeeded(reply.deletedPhysicalPackage ? texts.deleted : `${gone}，空壳记录已删除。`)
+      return succeeded(reply.deletedPhysicalPackage ? texts.deleted : `${texts.gone}，空壳记录已删除。`)
     },
     failure: texts.notDeleted,
   }
+}
+
+function buildValidationFeedback(reply: PackageValidationReply, texts: RecordKind['texts']): Outcome {
+  if (reply.success) return succeeded(texts.valid)
+  // A validation that ran has marked the record.
+  return { message: { tone: 'bad', text: failureText(reply, texts.invalid) }, hasChanged: 'valid' in reply }
 }
 
 function tellFolder(reply: LegacyIpcResult<{ directoryPath: string }>, text: string): Outcome | undefined {

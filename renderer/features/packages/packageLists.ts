@@ -29,5 +29,9 @@ export function getArchiveYearOptions(periods: Pick<PeriodRow, 'period' | 'is_cl
 
 /** The user's choice for as long as it is offered, else the newest year; empty when there is none. */
 export function pickArchiveYear(options: string[], chosen: string): string {
-  return options.includes(chosen) ? chosen : (options[0] ?? '')
+  return options.includes(chosen) ? chosen : pickDefaultArchiveYear(options)
+}
+
+function pickDefaultArchiveYear(options: string[]): string {
+  return options[0] ?? ''
 }

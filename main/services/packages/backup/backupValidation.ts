@@ -3,7 +3,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { parsePositiveInteger } from '../../../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../../../shared/isRecord.ts'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
-import { explainError } from '../../../runtime/explainError.ts'
+import { explainError, isOutOfRoom } from '../../../runtime/explainError.ts'
 import { withoutLinks } from '../../../runtime/withoutLinks.ts'
 import {
   type FileMeasure,
@@ -46,6 +46,8 @@ export function validateLedgerBackupArtifact(filePath: string, manifestPath: str
       { packageDir: packageDirOf(manifestPath), manifest, ledgerId },
     )
   } catch (error) {
+    // No room for the copy that is checked: the package must not be taken for a bad one, and thrown away.
+    if (isOutOfRoom(error)) throw error
     return refuse(explainError(error, '备份包校验失败'), manifest)
   }
   return { valid: true, actualChecksum, manifest }

@@ -41,8 +41,12 @@ export function copyGrants(db: DatabaseSync, ledgerId: number): void {
 /** The SQL for the new id of the row that a column names. Null stays null; see `Reference` for a missing row. */
 export function mappedId(column: string, { table, label }: Reference): string {
   const found = `(SELECT new_id FROM ${mapOf(table)} WHERE old_id = ${column})`
-  const value = label ? `coalesce(${found}, refuse_unmapped('${label}', ${column}))` : found
-  return `iif(${column} IS NULL, NULL, ${value})`
+  return `iif(${column} IS NULL, NULL, ${label ? requireMappedId(found, { column, label }) : found})`
+}
+
+/** A join would drop such a row in silence, and a plain look-up would store null. */
+function requireMappedId(found: string, { column, label }: { column: string; label: string }): string {
+  return `coalesce(${found}, refuse_unmapped('${label}', ${column}))`
 }
 
 /**
