@@ -22,7 +22,7 @@ const wallpapers = commandsOf(() => import('../main/commands/settings/wallpaperC
 const reports = commandsOf(() => import('../main/commands/reporting/reportingCommands.ts'))
 const reportExports = commandsOf(() => import('../main/commands/reporting/reportExportCommands.ts'))
 const printing = commandsOf(() => import('../main/commands/printing/printCommands.ts'))
-const reporting = notBuilt
+const taxTemplate = commandsOf(() => import('../main/commands/reporting/taxTemplateCommand.ts'))
 const backups = commandsOf(() => import('../main/commands/packages/backupCommands.ts'))
 const backupImport = commandsOf(() => import('../main/commands/packages/backupImportCommand.ts'))
 const backupRestore = commandsOf(() => import('../main/commands/packages/backupRestoreCommand.ts'))
@@ -154,7 +154,7 @@ export const REGISTRY: Record<string, Record<string, CliHandler>> = {
     delete: reports('deleteReportCommand'),
     export: reportExports('exportReportCommand'),
     'export-batch': reportExports('exportReportsBatchCommand'),
-    'export-tax-template': reporting('exportTaxTemplateCommand'),
+    'export-tax-template': taxTemplate('exportTaxTemplateCommand'),
   },
   book: {
     'subject-balances': books('listSubjectBalancesCommand'),

@@ -33,12 +33,16 @@ export function ensureDirectory(directoryPath: string, mode?: number): void {
 
 /** Turns free text, such as a ledger's name, into a name that every file system accepts. */
 export function sanitizePathSegment(text: string, fallback = '未命名'): string {
-  const segment = text
-    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, '_')
+  const segment = replaceForbiddenSigns(text)
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/[. ]+$/, '')
   return segment || fallback
+}
+
+/** Puts "_" for every sign that Windows allows in no name. */
+export function replaceForbiddenSigns(text: string): string {
+  return text.replace(/[<>:"/\\|?*\u0000-\u001f]/g, '_')
 }
 
 /** The first of name, name_2, name_3 … that is still free in the parent. Creates nothing. */

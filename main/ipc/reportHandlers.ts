@@ -15,6 +15,7 @@ import {
 } from '../services/reporting/exports/reportExportPaths.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { isCommandSuccess, toLegacyFailure, toLegacySuccess } from './replies.ts'
+import { registerTaxTemplateHandlers } from './taxTemplateHandlers.ts'
 import { fieldsOf, handleInvoke, handleRead, handleWrite, type ReplyTo } from './typedInvoke.ts'
 import { createCommandContextFromEvent } from './windowSessions.ts'
 
@@ -52,6 +53,7 @@ export function registerReportingHandlers(services: IpcServices): void {
       format,
     })),
   )
+  registerTaxTemplateHandlers(services)
   handleWrite(services, 'report:delete', deleteReportCommand, {
     reply: () => ({}),
     telemetry: ['ledgerId', 'snapshotId'],

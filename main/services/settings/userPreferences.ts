@@ -7,7 +7,7 @@ export function listUserPreferences(db: DatabaseSync, userId: number): Record<st
   return Object.fromEntries(rows.map(({ key, value }) => [key, value]))
 }
 
-function writeUserPreference(db: DatabaseSync, userId: number, key: string, value: string): void {
+export function writeUserPreference(db: DatabaseSync, userId: number, key: string, value: string): void {
   db.prepare(
     `INSERT INTO user_preferences (user_id, key, value) VALUES (?, ?, ?)
      ON CONFLICT (user_id, key) DO UPDATE SET value = excluded.value, updated_at = datetime('now')`,

@@ -1,0 +1,120 @@
+import { useState } from 'react'
+import { bridge } from '../../../state/bridge.ts'
+import { failureText } from '../../../state/failureText.ts'
+import { refreshLedgers } from '../../../state/ledgerList.ts'
+import { type LedgerRow, useLedgerStore } from '../../../state/ledgerStore.ts'
+import { useSingleAction } from '../../../state/useSingleAction.ts'
+import { type Message, useLedgerMessage } from '../../../ui/index.ts'
+import { bad, good } from '../reportOutputs.ts'
+import {
+  type DeclarationForm,
+  declarationLabels,
+  getFolderOf,
+  getSavedNumber,
+  planExport,
+  proposePeriod,
+} from './declarationForm.ts'
+
+type Action = 'save' | 'choose' | 'export'
+
+/** The state and the actions of the tax declaration's screen. Type and folder outlast a change of ledger. */
+export function useTaxDeclaration(ledger: LedgerRow | null, period: string) {
+  const [form, change] = useDeclarationForm(period)
+  const [typedNumber, setTypedNumber] = useTypedNumber(ledger)
+  const [message, setMessage] = useLedgerMessage()
+  const action = useSingleAction<Action>()
+  const enteredNumber = typedNumber.trim()
+
+  function start(name: Action, work: () => Promise<Message | null>, fallback: string) {
+    return action.run(name, async () => {
+      setMessage(null)
+      setMessage(await work().catch((failure) => bad(failureText(failure, fallback))))
+    })
+  }
+
+  async function saveTaxpayerIdentificationNumber() {
+    if (!bridge.isDesktop) return bad('浏览器预览模式不支持保存纳税人识别号')
+    if (!ledger) return bad('请先选择账套')
+    await persistTaxpayerIdentificationNumber(ledger.id, enteredNumber)
+    const { currentLedger } = useLedgerStore.getState()
+    if (currentLedger?.id === ledger.id) setTypedNumber(getSavedNumber(currentLedger))
+    return good('纳税人识别号已保存')
+  }
+
+  async function chooseDirectory() {
+    if (!bridge.isDesktop) return bad('浏览器预览模式不支持选择输出目录')
+    const reply = await bridge.api.report.chooseTaxTemplateDirectory()
+    if (!reply.success && reply.cancelled) return null
+    if (!reply.success) throw reply
+    change({ directoryPath: reply.directoryPath })
+    return good(`输出目录已更新：${reply.directoryPath}`)
+  }
+
+  async function exportTemplate() {
+    if (!bridge.isDesktop) return bad('浏览器预览模式不支持导出税务模板')
+    const request = planExport(form, ledger, enteredNumber)
+    if (typeof request === 'string') return bad(request)
+    const reply = await bridge.api.report.exportTaxTemplate(request)
+    if (!reply.success) throw reply
+    change({ directoryPath: getFolderOf(reply.filePath) })
+    return good(`${declarationLabels[request.declarationType]}税务模板已导出：${reply.filePath}`)
+  }
+
+  return {
+    form,
+    change,
+    typedNumber,
+    setTypedNumber,
+    isChanged: enteredNumber !== getSavedNumber(ledger),
+    message,
+    running: action.running,
+    save: () => start('save', saveTaxpayerIdentificationNumber, '保存纳税人识别号失败'),
+    chooseDirectory: () => start('choose', chooseDirectory, '选择输出目录失败'),
+    exportTemplate: () => start('export', exportTemplate, '导出税务模板失败'),
+  }
+}
+
+/** Whoever has gone on to another ledger meanwhile stays there. */
+async function persistTaxpayerIdentificationNumber(id: number, number: string): Promise<void> {
+  const reply = await bridge.api.ledger.update({ id, taxpayerIdentificationNumber: number })
+  if (!reply.success) throw reply
+  await refreshLedgers((ledgers) => {
+    const { currentLedger } = useLedgerStore.getState()
+    if (currentLedger?.id !== id) return undefined
+    return (
+      ledgers.find((ledger) => ledger.id === id) ?? {
+        ...currentLedger,
+        taxpayer_identification_number: number,
+      }
+    )
+  })
+}
+
+/** Year, month and quarter follow the working period. */
+function useDeclarationForm(period: string) {
+  const [formPeriod, setFormPeriod] = useState(period)
+  const [form, setForm] = useState<DeclarationForm>(() => ({
+    declarationType: 'monthly',
+    directoryPath: '',
+    ...proposePeriod(period),
+  }))
+  const change = (fields: Partial<DeclarationForm>) => setForm((last) => ({ ...last, ...fields }))
+  if (formPeriod !== period) {
+    setFormPeriod(period)
+    change(proposePeriod(period))
+  }
+  return [form, change] as const
+}
+
+/** What was typed gives way to the stored number with every other ledger, and whenever that number changes. */
+function useTypedNumber(ledger: LedgerRow | null) {
+  const savedNumber = getSavedNumber(ledger)
+  const origin = `${ledger?.id} ${savedNumber}`
+  const [typedOrigin, setTypedOrigin] = useState(origin)
+  const [typedNumber, setTypedNumber] = useState(savedNumber)
+  if (typedOrigin !== origin) {
+    setTypedOrigin(origin)
+    setTypedNumber(savedNumber)
+  }
+  return [typedNumber, setTypedNumber] as const
+}
