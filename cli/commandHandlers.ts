@@ -1,6 +1,5 @@
 import { createSessionCommandContext } from '../main/commands/framework/context.ts'
 import type { Command, CommandContext, CommandResult } from '../main/commands/framework/types.ts'
-import { refusal } from '../main/runtime/commandError.ts'
 import type { RuntimeContext } from '../main/runtime/runtimeContext.ts'
 import type { CliOutputMode } from './parse.ts'
 import { requireCliSession } from './session/sessionStore.ts'
@@ -34,13 +33,6 @@ export function commandsOf<Module>(load: () => Promise<Module>) {
       const context = createAuthedContext(call)
       return takesPayload ? command(context, call.payload) : command(context)
     }
-}
-
-/** In place of `commandsOf` while a feature is still to come. */
-export function notBuilt(_name: string, _options?: typeof NO_PAYLOAD): CliHandler {
-  return async () => {
-    throw refusal('NOT_IMPLEMENTED', '当前版本尚未提供该命令')
-  }
 }
 
 /** What a command runs with: the user who signed in on this command line. */

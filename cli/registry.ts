@@ -1,7 +1,6 @@
-import { type CliHandler, commandsOf, NO_PAYLOAD, notBuilt } from './commandHandlers.ts'
+import { type CliHandler, commandsOf, NO_PAYLOAD } from './commandHandlers.ts'
 
-// One line for each module of commands; a feature to come answers NOT_IMPLEMENTED. To add it, write its import:
-// the names of its commands stand in the table below.
+// One line for each module of commands: the names of its commands stand in the table below.
 const users = commandsOf(() => import('../main/commands/users/authCommands.ts'))
 const auditLog = commandsOf(() => import('../main/commands/logs/auditLogCommands.ts'))
 const templates = commandsOf(() => import('../main/commands/templates/templateCommands.ts'))
