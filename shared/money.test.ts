@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { amountText, parseAmountToCents } from './money.ts'
+import { amountText, parseAmountToCents, parseSignedAmountToCents } from './money.ts'
 
 const MALFORMED = '借方金额格式不正确，仅支持最多两位小数'
 const TOO_LARGE = '借方金额不得超过 99,999,999,999.99 元'
@@ -46,4 +46,20 @@ test.each([
 ])('%d cents read %s', (cents, text) => {
   expect(amountText(cents)).toBe(text)
   expect(amountText(cents, { grouped: false })).toBe(text.replaceAll(',', ''))
+})
+
+test.each([
+  [' 10.5 ', 1050],
+  ['-10.500', -1050],
+  ['+.29', 29],
+  ['-0', 0],
+  ['90071992547409.91', Number.MAX_SAFE_INTEGER],
+  ['90071992547409.92', '金额须精确到分且在安全范围内'],
+  ['10.005', '金额须精确到分且在安全范围内'],
+  ['', '金额须为数字'],
+  ['-.', '金额须为数字'],
+  ['1,000', '金额须为数字'],
+])('the amount %j of a document gives %j', (text, outcome) => {
+  if (typeof outcome === 'number') expect(parseSignedAmountToCents(text)).toBe(outcome)
+  else expect(() => parseSignedAmountToCents(text)).toThrow(outcome)
 })

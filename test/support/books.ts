@@ -76,7 +76,11 @@ export async function saveTestVoucher(
   return { ...saved, status: status || saved.status }
 }
 
-interface TestVoucher extends Pick<SaveVoucherPayload, 'voucherWord' | 'isCarryForward'> {
+interface TestVoucher
+  extends Pick<
+    SaveVoucherPayload,
+    'voucherWord' | 'isCarryForward' | 'sourceRecordId' | 'sourceFingerprint'
+  > {
   /** In the ledger's current period; its first day when absent. */
   date: string
   entries: [subjectCode: string, yuan: number][]

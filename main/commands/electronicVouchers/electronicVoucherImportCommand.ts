@@ -1,8 +1,9 @@
-import { existsSync, realpathSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ReceivedElectronicVoucher } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { fieldsOf } from '../../../shared/isRecord.ts'
 import { invalid, refusal } from '../../runtime/commandError.ts'
+import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import {
   buildImportedVoucherMetadata,
   type ImportedVoucherMetadata,
@@ -53,7 +54,7 @@ function readSourcePath({ db }: CommandContext, value: unknown): string {
   if (!existsSync(sourcePath)) throw refusal('NOT_FOUND', '电子凭证源文件不存在', { sourcePath })
   // Reading the books, or a lock file named after them, would drop this process's locks on that file.
   const booksPath = db.location()
-  if (booksPath && realpathSync(sourcePath).startsWith(booksPath)) {
+  if (booksPath && withoutLinks(sourcePath).startsWith(booksPath)) {
     throw invalid('不能将正在使用的账簿文件作为电子凭证接收')
   }
   return sourcePath

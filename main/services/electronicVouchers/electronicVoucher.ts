@@ -5,7 +5,7 @@ import type { ElectronicVoucherType } from '../../../shared/contracts/requests/e
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { requireStoredFilename } from '../../files/containedPath.ts'
 import { computeFileSha256 } from '../../files/fileIntegrity.ts'
-import { explainError } from '../../runtime/explainError.ts'
+import { blameFile, explainError } from '../../runtime/explainError.ts'
 import type { RuntimeContext } from '../../runtime/runtimeContext.ts'
 import { sqliteErrorCode } from '../../runtime/sqliteErrors.ts'
 import {
@@ -50,7 +50,12 @@ export function copySourceFile(
     throw new Error(`${explainError(cause)}，请将文件改名后重新接收`, { cause })
   }
   const copyPath = join(folder, originalName)
-  copyFileSync(sourcePath, copyPath, constants.COPYFILE_EXCL)
+  try {
+    copyFileSync(sourcePath, copyPath, constants.COPYFILE_EXCL)
+  } catch (error) {
+    // The system names the source, even when it is the store's disk that is full.
+    throw (error as NodeJS.ErrnoException).code === 'ENOSPC' ? blameFile(error, copyPath, sourcePath) : error
+  }
   if (computeFileSha256(copyPath) !== sha256) throw new Error('电子凭证源文件在导入期间发生变化')
 }
 

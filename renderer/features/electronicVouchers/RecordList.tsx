@@ -35,8 +35,14 @@ const STATE_COLUMNS: Column<ElectronicVoucherListRow>[] = [
   {
     key: 'number',
     title: '来源号码',
-    width: '30%',
-    render: (row) => row.source_number || <span className="text-muted">待摘录</span>,
+    width: 112,
+    // The twenty digits of invoices differ at their end: they take both lines and are not cut off.
+    render: ({ source_number: number }) =>
+      number ? (
+        <p className="line-clamp-2 break-all whitespace-normal">{number}</p>
+      ) : (
+        <span className="text-muted">待摘录</span>
+      ),
     fullText: (row) => row.source_number ?? '',
   },
 ]
