@@ -118,7 +118,7 @@ async function measureStatus(context: CommandContext, folder: string): Promise<M
 }
 
 function installWithSmallJob(appDataPath: string) {
-  const folders = { XDG_CONFIG_HOME: appDataPath, APPDATA: appDataPath }
+  const folders = { XDG_CONFIG_HOME: appDataPath, APPDATA: appDataPath, HOME: appDataPath }
   const env = { ...process.env, ...folders, ZELKACC_INITIAL_ADMIN_PASSWORD: 'bench' }
   function zelkacc(command: string, payload: object) {
     const words = [ZELKACC, ...command.split(' '), '--payload-stdin']

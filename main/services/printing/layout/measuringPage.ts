@@ -31,7 +31,7 @@ export const MEASURING_SCRIPT = `(${collectPrintLayout})(${fitText})`
 
 /** Runs in the page, from its own source. */
 function collectPrintLayout(fitTexts: typeof fitText): TableMeasures {
-  fitTexts(document)
+  fitTexts([document])
   const sheet = document.querySelector('.print-segment')!.getBoundingClientRect()
   const boxes = [...document.querySelectorAll('tbody > tr')].map((row) => row.getBoundingClientRect())
   // From edge to edge, so that what is lost in rounding far down the page doesn't add up.

@@ -12,15 +12,16 @@ export function wrapFitText(className: string, html: string): string {
  * Runs in a page, from its own source. All texts take each step together: asking after every single change would lay
  * the page out once for each of them.
  */
-export function fitText(root: ParentNode): void {
-  let texts = [
-    ...root.querySelectorAll<HTMLElement>('.voucher-amount-text, .voucher-fit-text, .print-fit-text'),
-  ].map((span) => ({
-    span,
-    size: Number(span.dataset.baseFontSize),
-    minSize: Number(span.dataset.minFontSize),
-  }))
-  // The span is as wide as its cell without the padding; what reached into that would be cut off on one side.
+export function fitText(parts: Iterable<ParentNode>): void {
+  const selector = '.voucher-amount-text, .voucher-fit-text, .print-fit-text'
+  let texts = [...parts]
+    .flatMap((part) => [...part.querySelectorAll<HTMLElement>(selector)])
+    .map((span) => ({
+      span,
+      size: Number(span.dataset.baseFontSize),
+      minSize: Number(span.dataset.minFontSize),
+    }))
+  // The span is as wide as its cell without the padding; what reaches into that touches the next figure.
   const overflows = (span: HTMLElement) =>
     span.scrollWidth > span.clientWidth + 1 || span.scrollHeight > span.parentElement!.clientHeight + 1
   while (texts.length > 0) {

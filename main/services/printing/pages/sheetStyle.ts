@@ -65,8 +65,8 @@ th, td {
 th { white-space: pre-line; }
 .print-row-subtotal { background: #ecfdf5; }
 .print-row-total { background: #eff6ff; }
-/* A cell's height is its least height: it grows with its text. */
-.print-fit-cell { height: var(--preview-fit-cell-height); overflow: hidden; }
+/* A cell grows with its text, so nothing needs clipping; a clip in every row triples the time of a long PDF. */
+.print-fit-cell { height: var(--preview-fit-cell-height); }
 .print-fit-text, .voucher-fit-text { display: block; width: 100%; line-height: 1.2; word-break: break-all; }
 
 .print-book-repeat-header-cell { padding: 10px 12px; background: #fff; }
@@ -101,8 +101,8 @@ th { white-space: pre-line; }
   height: 0;
   line-height: 16px;
 }
-.voucher-fit-cell { height: var(--preview-voucher-row-height); overflow: hidden; }
-.voucher-amount-cell { white-space: nowrap; overflow: hidden; }
+.voucher-fit-cell { height: var(--preview-voucher-row-height); }
+.voucher-amount-cell { white-space: nowrap; }
 .voucher-amount-text { display: inline-block; width: 100%; line-height: 1.2; font-variant-numeric: tabular-nums; }
 /* A voucher longer than a sheet shows its sums once, below its last entry and with its signatures. */
 .voucher-sheet-inner, .voucher-table tr { break-inside: avoid; }

@@ -13,7 +13,7 @@ export const PREVIEW_STYLE = `
     content-visibility: auto;
     contain-intrinsic-height: auto calc(var(--paper-height) + 30px);
   }
-  .is-printing .page-card { content-visibility: visible; }
+  .page-card.is-laid-out { content-visibility: visible; }
   .print-segment { box-shadow: 0 2px 10px rgb(28 39 51 / 0.18); }
 }
 @media print { .preview-toolbar, .page-label { display: none !important; } }
