@@ -21,6 +21,14 @@ test.each([
   expect(readFigures(statement)).toEqual({})
 })
 
+test.each(['balance_sheet', 'income_statement'] as const)(
+  '%s: the year 0000 has none to compare with',
+  async (type) => {
+    const { build } = await openStatementBooks()
+    expect(() => build(type, '0000-05')).toThrow('会计期间格式应为 YYYY-MM')
+  },
+)
+
 describe('the vouchers that count', () => {
   const sale = (yuan: number): [string, number][] => [
     ['1122', yuan * 100],
@@ -105,12 +113,30 @@ describe('cash flows', () => {
     })
   })
 
+  test("a non-profit's transfer is taken off the line that the counterparts chose, not off the item's", async () => {
+    const books = await openStatementBooks({ standard: 'npo' })
+    await books.post(['1002', 100, 'CF03'], ['1001', -60], ['410101', -40])
+    expect(readFigures(books.build('cashflow_statement', '2026-01'))).toEqual({
+      接受捐赠收到的现金: [40, 0],
+      现金流入小计: [40, 0],
+      业务活动产生的现金流量净额: [40, 0],
+      '五、现金及现金等价物净增加额': [40, 0],
+    })
+  })
+
+  test('a range of more than a year overlaps the one it compares with, and a flow there is in both', async () => {
+    const books = await openStatementBooks()
+    await books.post(['1002', 1, 'CF01'], ['6001', -1])
+    expect(readFigures(books.build('cashflow_statement', '2026-01..2027-01')).cf01).toEqual([1, 1])
+  })
+
   test.each([
     ['CF01', '1121', '提供服务收到的现金', 1],
     ['CF02', '1121', '收到的其他与业务活动有关的现金', 1],
     ['CF15', '3101', '收到的其他与筹资活动有关的现金', 1],
     ['CF09', '460102', '收到的其他与业务活动有关的现金', 1],
     ['CF01', '2206', '各项税费支付的现金', -1],
+    ['CF03', '1141', '购买商品、接受服务支付的现金', -1],
     ['X1', '1121', '借款所收到的现金', 1],
   ])("a non-profit's receipt under %s against %s is on %s", async (item, counterpart, line, yuan) => {
     const books = await openStatementBooks({ standard: 'npo' })

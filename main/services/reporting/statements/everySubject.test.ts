@@ -15,10 +15,7 @@ test.each([
   '%s: an amount on every leaf, on the side %i, and the statements agree',
   async (standard, side) => {
     const books = await openStatementBooks({ standard })
-    const chart = getStandardSubjects(standard)
-    const leaves = chart.filter(
-      ({ code }) => code !== '1001' && !chart.some((other) => other.parent_code === code),
-    )
+    const leaves = listLeaves(standard)
     const yuanOf = (code: string) => side * Number(code)
     for (const { code } of leaves) {
       storeVoucher(books.db, books.ledgerId, '2026-01-31', [
@@ -47,6 +44,12 @@ test.each([
     }
   },
 )
+
+/** All but the cash, against which they are booked. */
+function listLeaves(standard: StandardType) {
+  const chart = getStandardSubjects(standard)
+  return chart.filter(({ code }) => code !== '1001' && !chart.some((other) => other.parent_code === code))
+}
 
 /** Books with these amounts in yuan, balanced in cash. A code followed by a category and a side is added to the chart. */
 async function openBooksWith(standard: StandardType, amounts: Record<string, number>) {
@@ -89,6 +92,22 @@ test.each<[StandardType, Record<string, number>, Record<string, number>]>([
   expect(Object.fromEntries(shown)).toEqual(lines)
 })
 
+// A subject missing from its own line would be taken for a template's, and the sheet would balance all the same.
+// biome-ignore format: one case a line
+test.each([
+  ['enterprise', 'balance_sheet', '其他流动资产', '1003 1011 1021 1031 1111 1201 1211 1212 1301 1302 1303 1304 1311 1321 1901 3001 3002 3202'],
+  ['enterprise', 'balance_sheet', '其他流动负债', '2002 2003 2004 2011 2012 2021 2111 2251 2261 2311 2312 2313 2314'],
+  ['enterprise', 'balance_sheet', '资本公积', '4002'],
+  ['enterprise', 'income_statement', 'administrative_expenses', '6602 6604'],
+  ['enterprise', 'income_statement', 'other_income', ''],
+  ['npo', 'balance_sheet', '其他流动资产', ''],
+  ['npo', 'balance_sheet', '其他流动负债', ''],
+] as const)('%s %s: no further subject of the chart strays onto %s', async (standard, type, line, roots) => {
+  const others = listLeaves(standard).filter(({ code }) => !roots.includes(code.slice(0, 4)))
+  const books = await openBooksWith(standard, Object.fromEntries(others.map(({ code }) => [code, Number(code)])))
+  expect(readFigures(books.build(type, '2026-01'))).not.toHaveProperty(line)
+})
+
 test('profit and loss without a line of its own joins the nearest', async () => {
   const books = await openBooksWith('enterprise', {
     6061: -1,
@@ -104,6 +123,29 @@ test('profit and loss without a line of its own joins the nearest', async () => 
     administrative_expenses: [80, 0],
     other_income: [32, 0],
     net_profit: [-53, 0],
+  })
+})
+
+test('the lines of the income statement that the worked year leaves empty', async () => {
+  const books = await openBooksWith('enterprise', {
+    6403: 1,
+    6601: 2,
+    5301: 4,
+    6111: -8,
+    6101: -16,
+    6701: 32,
+    6301: -64,
+  })
+  expect(readFigures(books.build('income_statement', '2026-01'))).toMatchObject({
+    taxes_and_surcharges: [1, 0],
+    selling_expenses: [2, 0],
+    research_expenses: [4, 0],
+    investment_income: [8, 0],
+    fair_value_gain: [16, 0],
+    asset_impairment_loss: [32, 0],
+    operating_profit: [-15, 0],
+    non_operating_income: [64, 0],
+    total_profit: [49, 0],
   })
 })
 

@@ -1,4 +1,4 @@
-import { parsePeriod, toPeriod } from '../../../../../shared/periods.ts'
+import { PERIOD_FORMAT_MESSAGE, parsePeriod, toPeriod } from '../../../../../shared/periods.ts'
 
 /** Whole months, both ends included. */
 export interface MonthRange {
@@ -26,10 +26,13 @@ export function spanRanges(one: MonthRange, other: MonthRange): MonthRange {
   return { startPeriod: periods[0]!, endPeriod: periods[3]! }
 }
 
+/** The year 0000 has none before it with which a statement could compare. */
+export function assertHasYearBefore(period: string): void {
+  if (parsePeriod(period).year === 0) throw new Error(PERIOD_FORMAT_MESSAGE)
+}
+
 function getYearBefore(period: string): string {
+  assertHasYearBefore(period)
   const { year, month } = parsePeriod(period)
-  const earlier = toPeriod(year - 1, month)
-  // The year 0000 has none before it.
-  parsePeriod(earlier)
-  return earlier
+  return toPeriod(year - 1, month)
 }

@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { ReportScope, StatementContent } from '../../../../../shared/contracts/statement.ts'
 import { buildPairedRows, buildSection, getShownAmount } from '../basis/balanceSheetForm.ts'
-import { getYearToDate } from '../basis/monthRange.ts'
+import { assertHasYearBefore, getYearToDate } from '../basis/monthRange.ts'
 import type { StatementLedger } from '../basis/statementChart.ts'
 import { createColumns, createStatementHead, createTotal } from '../basis/statementContent.ts'
 import { listClosingBalances, listOpeningBalances, readStatementBooks } from '../basis/subjectBalances.ts'
@@ -26,6 +26,7 @@ export function buildEnterpriseBalanceSheetSnapshot(
   scope: ReportScope,
   generatedAt: string,
 ): StatementContent {
+  assertHasYearBefore(scope.endPeriod)
   const year = getYearToDate(scope.endPeriod)
   const books = readStatementBooks(db, ledger, year)
   const ending = buildEnterpriseBalancePoint(listClosingBalances(books, year, scope.includeUnpostedVouchers))
