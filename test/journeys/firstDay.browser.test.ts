@@ -44,6 +44,7 @@ test('an administrator sets the agency up', async () => {
   await desktop.press('晨光幼儿园（企业）')
   await desktop.type('选择会计期间', '202503')
   await page.keyboard.press('Enter')
+  await desktop.press('提前启用期间')
   await desktop.see('2025 年')
 
   await desktop.press('系统设置')
