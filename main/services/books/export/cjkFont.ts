@@ -29,6 +29,9 @@ const LINUX_PATHS = [
 /** NotoSansCJKsc-Regular, PingFangSC-Regular, HiraginoSansGB-W3 */
 const SIMPLIFIED_FACE = /(sc|SC|GB)(-|$)/
 
+/** Some systems bring a Chinese font without digits, meant only to fill in for others: every amount would be boxes. */
+const NEEDED_CHARACTERS = [...'账0123456789.,-A']
+
 const THIS_MACHINE: FontHost = {
   platform: process.platform,
   windowsFolder: process.env.WINDIR,
@@ -36,14 +39,15 @@ const THIS_MACHINE: FontHost = {
   listInstalled: listByFontconfig,
 }
 
-/** The first of the system's Chinese fonts that can be loaded. */
+/** The first of the system's Chinese fonts that can be loaded and can write a book. */
 export async function findCjkFont(host: FontHost = THIS_MACHINE): Promise<Font | undefined> {
   for await (const path of listCandidates(host)) {
     try {
       const file = create(await host.readFile(path))
       const faces = 'fonts' in file ? file.fonts : [file]
       const face = faces.find(({ postscriptName }) => SIMPLIFIED_FACE.test(postscriptName ?? '')) ?? faces[0]
-      if (face?.hasGlyphForCodePoint('账'.charCodeAt(0))) return face
+      if (NEEDED_CHARACTERS.every((character) => face?.hasGlyphForCodePoint(character.charCodeAt(0))))
+        return face
     } catch {
       // Not there, or damaged: the next one may serve.
     }
