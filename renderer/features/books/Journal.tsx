@@ -17,7 +17,7 @@ const BOOK: Book<JournalRow & BookRow> = {
   columns: [
     ...VOUCHER_COLUMNS,
     textColumn('subject_code', '科目编码', (row) => row.subject_code, { width: 96 }),
-    textColumn('subject_name', '科目名称', (row) => row.subject_name),
+    textColumn('subject_name', '科目名称', (row) => row.subject_name, { width: '17%' }),
     ...MOVEMENT_COLUMNS,
   ],
   printOrder: [

@@ -23,7 +23,10 @@ const BOOK: Book<SubjectBalanceDisplayRow> = {
   },
   columns: [
     textColumn('subject_code', '科目编码', (row) => row.subject_code, { width: 96 }),
-    textColumn('subject_name', '科目名称', (row) => row.subject_name, { level: (row) => row.level }),
+    textColumn('subject_name', '科目名称', (row) => row.subject_name, {
+      width: '24%',
+      level: (row) => row.level,
+    }),
     ...balanceColumns({ grouped: true }),
   ],
   loadsItems: true,

@@ -57,7 +57,7 @@ function toScreenColumn<Row>(column: BookColumn<Row>, rows: readonly Row[]): Col
     key,
     title: label,
     align,
-    width: width && fitTexts(width, rows, text),
+    width: typeof width === 'number' ? fitTexts(width, rows, text) : width,
     render: level ? indented : (row) => text(row) || blank,
     fullText: align === 'left' ? text : undefined,
   }

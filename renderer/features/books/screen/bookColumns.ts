@@ -5,8 +5,8 @@ import type { TableCell, TableColumn } from '../../../../shared/contracts/table.
 export type BookColumn<Row> = TextColumn<Row> | AmountColumn<Row>
 
 interface TextColumn<Row> extends TableColumn {
-  /** In pixels, unless a text needs more. Columns without one share what is left. */
-  width?: number
+  /** In pixels, unless a text needs more, or as a share of the table. A column without one takes what is left. */
+  width?: number | `${number}%`
   text(row: Row): string
   /** Stands for an empty text, on the screen only. */
   blank?: string
@@ -48,6 +48,9 @@ const BALANCE_LABELS = {
   ending_credit: '期末贷方',
 }
 
+/** Half of these columns often hold only zeros, and must not push the ending balance out of sight. */
+const NARROWEST_BALANCE_PX = 84
+
 const BALANCE_KEYS = Object.keys(BALANCE_LABELS) as (keyof typeof BALANCE_LABELS)[]
 
 export const BALANCE_FIELDS = BALANCE_KEYS.map((key) => `${key}_amount` as const)
@@ -55,7 +58,7 @@ export const BALANCE_FIELDS = BALANCE_KEYS.map((key) => `${key}_amount` as const
 export function balanceColumns({ grouped }: { grouped: boolean }): BookColumn<BalanceAmounts>[] {
   return BALANCE_KEYS.map((key) =>
     centsColumn(key, BALANCE_LABELS[key], (row: BalanceAmounts) => row[`${key}_amount`], {
-      width: 110,
+      width: NARROWEST_BALANCE_PX,
       grouped,
     }),
   )
