@@ -65,3 +65,16 @@ test('a book without any auxiliary item asks for a subject', async () => {
   await user.see('请选择科目')
   expect(application.sent).not.toContain('book:auxiliaryDetail')
 })
+
+test('an export that fails after a change of ledger still says so', async () => {
+  await user.openFeature('账簿查询', '序时账')
+  await user.press('button', '查询')
+  await user.see('33.33')
+  const answer = application.hold('book:export')
+  // It fails because nobody answers its dialog.
+  await user.press('button', '导出 Excel')
+  await user.chooseLedger('乙公司（企业）')
+  await user.see('暂无数据')
+  answer()
+  await user.see('dialog saveFile')
+})

@@ -16,26 +16,31 @@ import { createBookSession } from './bookSession.ts'
 
 type BookScreenProps<Row extends BookRow> = BookPageProps & { book: Book<Row> }
 
+/** What a tab keeps when its screen begins afresh. */
+interface TabMemory {
+  lastSubjectCode: string
+  /** Reaches the screen that stands there by now: a long export may fail after the user has changed the ledger. */
+  showFailure?(text: string): void
+}
+
 const OUTPUT_LABELS: Record<BookOutput, string> = { print: '打印预览', xlsx: '导出 Excel', pdf: '导出 PDF' }
 
 /** The screen of every book. Another ledger, another period or new presets begin it afresh. */
 export function BookScreen<Row extends BookRow>(props: BookScreenProps<Row>) {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
   const period = useLedgerStore((state) => state.currentLedger?.current_period)
-  const lastSubjectCode = useRef('')
+  const memory = useRef<TabMemory>({ lastSubjectCode: '' })
   const { book: _book, isActive: _isActive, ...params } = props
-  return (
-    <OpenBook key={JSON.stringify([ledgerId, period, params])} {...props} lastSubjectCode={lastSubjectCode} />
-  )
+  return <OpenBook key={JSON.stringify([ledgerId, period, params])} {...props} memory={memory} />
 }
 
 function OpenBook<Row extends BookRow>({
   book,
   title,
   componentType,
-  lastSubjectCode,
+  memory,
   ...params
-}: BookScreenProps<Row> & { lastSubjectCode: RefObject<string> }) {
+}: BookScreenProps<Row> & { memory: RefObject<TabMemory> }) {
   const [session] = useState(() => createBookSession(book, params))
   const { store } = session
   const { filters, lists, answer, pending, isFullScreen, message } = useStore(store)
@@ -43,10 +48,13 @@ function OpenBook<Row extends BookRow>({
   const tabId = useContext(WorkspaceTab)
   const { openTab } = useUIStore.getState()
 
-  useLoadWhenShown(session, () => session.start(lastSubjectCode.current))
+  useLoadWhenShown(session, () => session.start(memory.current.lastSubjectCode))
   useEffect(() => {
-    if (filters.subjectCode) lastSubjectCode.current = filters.subjectCode
-  }, [filters.subjectCode, lastSubjectCode])
+    if (filters.subjectCode) memory.current.lastSubjectCode = filters.subjectCode
+  }, [filters.subjectCode, memory])
+  useEffect(() => {
+    memory.current.showFailure = (text) => store.setState({ message: { tone: 'bad', text } })
+  }, [store, memory])
 
   const ways: BookWays = {
     openBook(tab, presets) {
@@ -71,7 +79,9 @@ function OpenBook<Row extends BookRow>({
       key={name}
       disabled={pending !== '' || !answer?.rows.length}
       busy={output.running === name}
-      onClick={() => output.run(name, () => sendBook(session, name))}
+      onClick={() =>
+        output.run(name, () => sendBook(session, name, (text) => memory.current.showFailure?.(text)))
+      }
     >
       {OUTPUT_LABELS[name]}
     </Button>

@@ -15,6 +15,7 @@ const MANY_ROWS = 2000
 export async function sendBook<Row extends BookRow>(
   session: BookSession<Row>,
   output: BookOutput,
+  showFailure: (text: string) => void,
 ): Promise<void> {
   const { store } = session
   const fallback = output === 'print' ? '打开打印预览失败' : '导出账簿失败'
@@ -28,7 +29,7 @@ export async function sendBook<Row extends BookRow>(
     // A query may have had something to say meanwhile.
     if (store.getState().message === waiting) store.setState({ message: null })
   } catch (failure) {
-    store.setState({ message: { tone: 'bad', text: failureText(failure, fallback) } })
+    showFailure(failureText(failure, fallback))
   }
 }
 
