@@ -138,7 +138,7 @@ async function restoreBackup(
   { backupId, packagePath: sentPath, operationId }: Record<string, unknown>,
 ): Promise<ReplyTo<'backup:restore'>> {
   requireAdmin(services, event)
-  const isRecorded = typeof backupId === 'number'
+  const isRecorded = readOptionalId(backupId) !== undefined
   const packagePath = isRecorded ? undefined : await pickDirectory(services, event, sentPath, RESTORE_DIALOG)
   if (packagePath === null) return CANCELLED
   const payload = { backupId, packagePath, operationId: operationId || undefined }

@@ -1,5 +1,5 @@
 import { findFileErrorReason } from '../../platform/fileErrorText.ts'
-import { explainSqliteError } from './sqliteErrors.ts'
+import { explainSqliteError, isSqliteDiskFull } from './sqliteErrors.ts'
 
 /** What went wrong, for the user: troubles of the disk and the database in Chinese, all else in its own words. */
 export function explainError(thrown: unknown, fallback = '未知错误'): string {
@@ -7,10 +7,11 @@ export function explainError(thrown: unknown, fallback = '未知错误'): string
   return explainSqliteError(thrown) ?? explainFileError(thrown) ?? thrown.message
 }
 
+/** Whether a full disk is behind the failure, whoever reports it. */
 export function isOutOfRoom(thrown: unknown): boolean {
-  return (
-    thrown instanceof Error && ['ENOSPC', 'EDQUOT'].includes((thrown as NodeJS.ErrnoException).code ?? '')
-  )
+  if (!(thrown instanceof Error)) return false
+  const { code = '', cause } = thrown as NodeJS.ErrnoException
+  return ['ENOSPC', 'EDQUOT'].includes(code) || isSqliteDiskFull(thrown) || isOutOfRoom(cause)
 }
 
 function explainFileError(error: NodeJS.ErrnoException): string | undefined {

@@ -64,7 +64,7 @@ function isDamagedFile(error: unknown): boolean {
 }
 
 /** Whether there was no room left: for the books (13), or for the memory that their readers share (4874). */
-function isSqliteDiskFull(error: unknown): boolean {
+export function isSqliteDiskFull(error: unknown): boolean {
   const number = resultCodeOf(error)
   return number === 13 || number === 4874
 }

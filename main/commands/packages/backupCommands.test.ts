@@ -113,11 +113,23 @@ test('names that would clash or that no system stores are made fit', async () =>
   expect(await runCommand(admin, validateBackupCommand, { backupId })).toMatchObject({ valid: true })
 })
 
-test.each([
-  ['电子凭证附件缺失：', () => addAttachment(admin, ledgerId, { name: 'a.pdf', text: 'a' }).storedPath],
-  ['备份缺少用户壁纸文件：chief', () => addWallpaper(admin)],
-])('a backup that lacks a file leaves nothing and tells %s', async (reason, addFile) => {
-  rmSync(addFile())
+test.each<[string, () => unknown]>([
+  [
+    '电子凭证附件缺失：',
+    () => rmSync(addAttachment(admin, ledgerId, { name: 'a.pdf', text: 'a' }).storedPath),
+  ],
+  ['备份缺少用户壁纸文件：chief', () => rmSync(addWallpaper(admin))],
+  [
+    '电子凭证记录 映射缺失：77',
+    async () => {
+      await saveTestVoucher(admin, ledgerId)
+      admin.db.exec(
+        "INSERT INTO voucher_source_links (voucher_id, source_type, source_record_id) VALUES (1, 'old', 77)",
+      )
+    },
+  ],
+])('a backup that would lack something leaves nothing and tells %s', async (reason, lose) => {
+  await lose()
   const directoryPath = join(books.folder, 'backups')
   const { error } = await createBackupCommand(admin, { ledgerId, directoryPath })
   expect(error).toMatchObject({
@@ -221,8 +233,8 @@ test('an older backup goes with its package, one that is gone only when confirme
     details: { missingPhysicalPackage: true, packagePath: gone.packagePath },
   })
   const recordOnly = await runCommand(admin, deleteBackupCommand, {
-    backupId: gone.backupId,
-    deleteRecordOnly: true,
+    backupId: `${gone.backupId}`,
+    deleteRecordOnly: 'true',
   })
   expect(recordOnly).toMatchObject({ deletedPhysicalPackage: false, deletedPaths: [] })
   expect(listValues('SELECT id FROM backup_packages')).toEqual([newest.backupId])

@@ -24,6 +24,7 @@ import {
   openInstallation,
 } from '../../../test/support/installation.ts'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { listImportStaging } from '../../files/importStaging.ts'
 import { deleteLedger } from '../../services/ledgers/ledgerDeletion.ts'
 import { writeSystemSetting } from '../../services/settings/systemSettings.ts'
 import { listUserPreferences, updateUserPreferences } from '../../services/settings/userPreferences.ts'
@@ -162,16 +163,19 @@ test('a write-protected package of an older release is imported and stays as it 
 })
 
 test('an import that fails half way leaves the books open, and as they were', async () => {
+  const hasAssetFolder = () =>
+    listImportStaging(books.databasePath).some((folder) => existsSync(join(folder, 'assets', 'ledger-2')))
   addAttachment(admin, ledgerId, { name: '发票.pdf', text: 'invoice' })
   const backup = await backUp(admin, ledgerId)
-  editPackageDatabase(
-    backup,
-    "INSERT INTO voucher_source_links (voucher_id, source_type, source_record_id) VALUES (1, 'other', 77)",
-  )
   const names = readdirSync(dirname(books.databasePath))
-  expect((await importBackupCommand(admin, { backupId: backup.backupId })).error).toMatchObject({
+  // The attachments are gathered with the books closed and all rows in their copy.
+  const stopWatching = watchFileChanges((change) => {
+    if (change === 'copyFileSync' && hasAssetFolder()) throw new Error('拔掉了')
+  })
+  const { error } = await importBackupCommand(admin, { backupId: backup.backupId }).finally(stopWatching)
+  expect(error).toMatchObject({
     code: 'FILE_OPERATION_FAILED',
-    details: { state: 'failed', compensation: 'completed', reason: '电子凭证记录 映射缺失：77' },
+    details: { state: 'failed', compensation: 'completed', reason: '拔掉了' },
   })
   expect(readdirSync(dirname(books.databasePath))).toEqual(names)
   expect(await saveTestVoucher(admin, ledgerId)).toMatchObject({ voucherId: 2 })

@@ -68,7 +68,7 @@ test('a recorded file from before the schema versions is validated and restored,
   expect((await importBackupCommand(admin, { backupId: 9 })).error?.message).toBe(
     '历史整库备份不支持导入为新账套',
   )
-  await runCommand(admin, restoreBackupCommand, { backupId: 9 })
+  await runCommand(admin, restoreBackupCommand, { backupId: '9' })
   expect(listValues('SELECT name FROM ledgers')).toEqual(['旧版'])
   expect(measureFile(backupPath).checksum).toBe(checksum)
 })

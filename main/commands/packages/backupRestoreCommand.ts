@@ -19,7 +19,7 @@ import { appendActorOperationLog } from '../framework/operationLog.ts'
 import { withCommandResult } from '../framework/result.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
 import { BACKUPS } from './backupCommands.ts'
-import { readFields, readPackagePath } from './packagePayloads.ts'
+import { readFields, readOptionalId, readPackagePath } from './packagePayloads.ts'
 import { loadPackage } from './packageRecords.ts'
 
 const USE_IMPORT_MESSAGE = '账套备份不支持整库恢复，请改用 backup import 导入为新账套'
@@ -40,9 +40,9 @@ export const restoreBackupCommand: Command<RestoredBackup> = (context, payload) 
     requireCommandAdmin(context.actor)
     const fields = readFields(payload)
     const snapshot =
-      typeof fields.backupId === 'number'
-        ? locateByRecord(context, fields)
-        : locateByPath(context.db, fields.packagePath)
+      readOptionalId(fields.backupId) === undefined
+        ? locateByPath(context.db, fields.packagePath)
+        : locateByRecord(context, fields)
     const { backupPath, manifestPath, expectedChecksum, ledgerId } = snapshot
     const { valid, error } = validateBackupArtifact(backupPath, expectedChecksum, manifestPath)
     if (!valid) throw invalid(error || '备份文件校验失败', { backupPath, manifestPath })

@@ -24,6 +24,9 @@ const WALLPAPER = 'settings-assets/chief-wallpaper.png'
 const ENDLESS =
   'WITH RECURSIVE ids (id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM ids) SELECT max(id) AS id FROM ids'
 
+const link = (voucherId: number, recordId: number) =>
+  `INSERT INTO voucher_source_links (voucher_id, source_type, source_record_id)
+   VALUES (${voucherId}, 'electronic_voucher', ${recordId})`
 const sql =
   (text: string): Damage =>
   (paths) =>
@@ -70,7 +73,20 @@ const DAMAGES: [error: string, Damage][] = [
       editManifest(paths, measureFile(paths.backupPath))
     },
   ],
+  [
+    '不支持的历史 schema 对象：trigger endless',
+    sql(`CREATE TRIGGER endless AFTER UPDATE ON ledgers BEGIN ${ENDLESS}; END;
+      UPDATE periods SET period = '2001-01' WHERE id = 1; PRAGMA user_version = 1`),
+  ],
+  [
+    '数据库迁移失败（源版本 5，步骤 6',
+    sql(`DROP INDEX idx_electronic_voucher_source_once; PRAGMA user_version = 5;
+      INSERT INTO vouchers (id, ledger_id, period, voucher_date, voucher_number) VALUES (2, 1, '', '', 2);
+      ${link(1, 1)}; ${link(2, 1)}`),
+  ],
+  ['数据库 quick_check 失败', sql('PRAGMA ignore_check_constraints = ON; UPDATE vouchers SET status = 9')],
   ['数据库外键校验失败', sql('DELETE FROM vouchers')],
+  ['电子凭证记录 映射缺失：77', sql(link(1, 77))],
   ['备份包必须仅包含清单声明的一个账套', manifest({ ledgerId: 2 })],
   [
     '备份包混入其他账套记录：a"b',

@@ -10,6 +10,7 @@ import { requireOperationId } from '../../services/operations/fileOperationRecor
 import type { PhysicalPackageStatus } from '../../services/packages/packageDeletion.ts'
 import { runFileOperation } from '../framework/fileOperation.ts'
 import { appendActorOperationLog } from '../framework/operationLog.ts'
+import { normalizeBooleanField } from '../framework/payloadNormalizers.ts'
 import type { CommandContext } from '../framework/types.ts'
 import { readFields } from './packagePayloads.ts'
 import { findPackage, type PackageKind, requirePackageRights } from './packageRecords.ts'
@@ -30,7 +31,7 @@ export function deletePackage<Row extends PackageRow>(
   requirePackageRights(context, null)
   const fields = readFields(payload)
   const operationId = requireOperationId(fields.operationId)
-  const isRecordOnly = fields.deleteRecordOnly === true
+  const isRecordOnly = normalizeBooleanField(fields.deleteRecordOnly, 'deleteRecordOnly')
   const databasePath = context.db.location() ?? ''
   let removal: Pick<PackageDeletion, 'deletedPaths' | 'packagePath'>
 

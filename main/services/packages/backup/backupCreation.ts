@@ -16,6 +16,7 @@ import {
 } from './backupManifest.ts'
 import { copyLedgerAttachments, copyLedgerSettingsAssets } from './packageAssets.ts'
 import { withPrivateDatabase, writeLedgerDatabase } from './packageDatabase.ts'
+import { checkSourceLinks } from './packageSchema.ts'
 
 export interface LedgerBackupInput {
   /** The file of the books. Others may go on saving. */
@@ -55,6 +56,7 @@ export function createLedgerBackupArtifact({
     const attachments = auditedTransaction(db, () => copyLedgerAttachments(db, packageDir))
     const settingsAssets = copyLedgerSettingsAssets(db, { packageDir, userDataPath })
     checkDatabaseIntegrity(db)
+    checkSourceLinks(db)
     return { attachments, settingsAssets }
   })
   renameEntry(unfinishedPath, backupPath)

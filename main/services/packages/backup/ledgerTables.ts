@@ -21,7 +21,11 @@ const AUXILIARY_ITEM: Reference = { table: 'auxiliary_items', label: '辅助项'
 const CASH_FLOW_ITEM: Reference = { table: 'cash_flow_items', label: '现金流量项目' }
 const VOUCHER: Reference = { table: 'vouchers', label: '凭证' }
 const ELECTRONIC_FILE: Reference = { table: 'electronic_voucher_files', label: '电子凭证文件' }
-const ELECTRONIC_RECORD: Reference = { table: 'electronic_voucher_records', label: '电子凭证记录' }
+export const ELECTRONIC_RECORD = { table: 'electronic_voucher_records', label: '电子凭证记录' }
+
+export function missingRowError(label: unknown, id: unknown): Error {
+  return new Error(`${label} 映射缺失：${id}`)
+}
 
 /**
  * The numbered rows of which a ledger consists, each table after those that it refers to. Backup and import both

@@ -1,5 +1,5 @@
-import { constants, copyFileSync, statSync } from 'node:fs'
-import { DatabaseSync } from 'node:sqlite'
+import { chmodSync, constants, copyFileSync, statSync } from 'node:fs'
+import type { DatabaseSync } from 'node:sqlite'
 import { checkDatabaseIntegrity } from '../../../database/databaseIntegrity.ts'
 import { type DatabaseCopiers, withDatabaseSnapshot } from '../../../database/databaseSnapshot.ts'
 import {
@@ -7,11 +7,13 @@ import {
   getSchemaObjects,
   quoteIdentifier,
 } from '../../../database/migrations/migrationSchema.ts'
+import { runDatabaseMigrations } from '../../../database/migrations/migrations.ts'
 import { CURRENT_SCHEMA_VERSION } from '../../../database/schema.ts'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
 import { computeFileSha256 } from '../../../files/fileIntegrity.ts'
 import { type LedgerBackupManifest, listWallpaperOwners, SETTINGS_ASSETS_FOLDER } from './backupManifest.ts'
-import { assertMigratableSchema } from './packageSchema.ts'
+import { withPrivateDatabase } from './packageDatabase.ts'
+import { assertMigratableSchema, checkSourceLinks } from './packageSchema.ts'
 
 export interface DeclaredPackage {
   packageDir: string
@@ -36,16 +38,19 @@ export function checkPayloadDatabase(filePath: string, declared: DeclaredPackage
   function checkCopy(copyPath: string): void {
     if (computeFileSha256(copyPath) !== declared.manifest.checksum)
       throw new Error('校验期间备份载荷发生变化')
-    const db = new DatabaseSync(copyPath, { readOnly: true })
-    try {
-      assertMigratableSchema(db, requireSupportedVersion(db))
+    // On a file that it may not write, SQLite leaves the CHECK constraints unchecked, which the import then meets.
+    chmodSync(copyPath, 0o600)
+    withPrivateDatabase(copyPath, (db) => {
+      const version = requireSupportedVersion(db)
+      assertMigratableSchema(db, version)
       checkDatabaseIntegrity(db)
       checkSingleLedger(db, declared.ledgerId)
       checkAttachmentRows(db, declared)
       checkWallpaperRows(db, declared)
-    } finally {
-      db.close()
-    }
+      // Whether the rows of an older release fit today's schema shows only when it is tried.
+      if (version < CURRENT_SCHEMA_VERSION) runDatabaseMigrations(db)
+      checkSourceLinks(db)
+    })
   }
   withDatabaseSnapshot(filePath, checkCopy, FILE_ALONE)
 }

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { getColumnNames } from '../../../database/migrations/migrationSchema.ts'
-import { LEDGER_TABLES, type LedgerTable, type Reference } from '../backup/ledgerTables.ts'
+import { LEDGER_TABLES, type LedgerTable, missingRowError, type Reference } from '../backup/ledgerTables.ts'
 
 // SQLite does the copying. For each table whose rows others name, a temporary table leads from old ids to new ones.
 
@@ -20,7 +20,7 @@ export function mapUsersByName(db: DatabaseSync): void {
 /** Copies all rows of the package's ledger into the given one. The users must be mapped. */
 export function copyLedgerRows(db: DatabaseSync, ledgerId: number): void {
   db.function('refuse_unmapped', { useBigIntArguments: true, directOnly: true }, (label, id) => {
-    throw new Error(`${label} 映射缺失：${id}`)
+    throw missingRowError(label, id)
   })
   for (const table of LEDGER_TABLES) {
     if (NAMED_TABLES.has(table.name)) planNewIds(db, table.name)
