@@ -7,6 +7,7 @@ import {
   listReportsCommand,
 } from '../commands/reporting/reportingCommands.ts'
 import { NO_SNAPSHOT_CHOSEN } from '../commands/reporting/reportPayloads.ts'
+import { explainError } from '../runtime/explainError.ts'
 import {
   buildReportExportDefaultPath,
   getPreferredReportExportBatchDir,
@@ -127,7 +128,7 @@ function getStartFolder({ getDatabase, runtime }: IpcServices): string {
 function toFailure(fallback: string) {
   return (thrown: unknown) => ({
     success: false as const,
-    error: thrown instanceof Error ? thrown.message : fallback,
+    error: explainError(thrown, fallback),
     errorCode: 'INTERNAL_ERROR',
     errorDetails: null,
   })

@@ -116,6 +116,6 @@ test('a cut-off form in the working folder is an error, and the earlier file sta
   writeFileSync(cutOff, readFileSync(resolveTemplatePath()).subarray(0, -1000))
   const workingFolder = vi.spyOn(process, 'cwd').mockReturnValue(folder)
   onTestFinished(() => workingFolder.mockRestore())
-  expect(await refuse({ overwrite: true })).toMatch(/^INTERNAL_ERROR /)
+  expect(await refuse({ overwrite: true })).toContain(`INTERNAL_ERROR 税务模板文件已损坏：${cutOff}`)
   expect(readFileSync(output, 'utf8')).toBe('earlier')
 })

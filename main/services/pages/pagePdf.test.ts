@@ -10,6 +10,7 @@ import { writeHtmlSnapshotPdf } from './pagePdf.ts'
 import { getPrintPagesRoot } from './printLocalResource.ts'
 
 const UNAVAILABLE = '无法生成 PDF：Chromium PDF 引擎不可用，请在桌面主进程中执行报表 PDF 导出'
+const FULL_DISK = Object.assign(new Error('no space left'), { code: 'ENOSPC', syscall: 'write' })
 
 let runtime: RuntimeContext
 let target: string
@@ -42,6 +43,7 @@ test.each([
     `${UNAVAILABLE}（没有浏览器）。`,
   ],
   [{ pdf: () => Promise.reject(new Error('gone')) }, '无法生成 PDF：Chromium PDF 输出失败：gone'],
+  [{ pdf: () => Promise.reject(FULL_DISK) }, '无法生成 PDF：Chromium PDF 输出失败：磁盘空间不足'],
 ])('a failed rendering leaves the earlier file and nothing else: %#', async (answers, message) => {
   const windows = provideFakeWindows(answers)
   await expect(writeHtmlSnapshotPdf(runtime, target, '')).rejects.toHaveProperty('message', message)

@@ -3,6 +3,7 @@ import type { Windows } from '../../../platform/windows.ts'
 import { WindowsUnavailableError } from '../../../platform/windowsUnavailableError.ts'
 import { ensureDirectory } from '../../files/fileIntegrity.ts'
 import { assertOutsideUserData, type UserData, writeUserFile } from '../../files/userFile.ts'
+import { explainError } from '../../runtime/explainError.ts'
 import { findPlatform } from '../../runtime/platformAccess.ts'
 import { createPrintLocalResource, getPrintPagesRoot, type PrintLocalResource } from './printLocalResource.ts'
 
@@ -55,5 +56,5 @@ function engineUnavailable(cause?: unknown): Error {
 }
 
 function messageOf(cause: unknown): string {
-  return cause instanceof Error ? cause.message : String(cause)
+  return explainError(cause, String(cause))
 }

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { Workbook } from '@cj-tech-master/excelts'
 import { editZip, unzip } from '@cj-tech-master/excelts/archive'
+import { explainError } from '../../../runtime/explainError.ts'
 import { fillTaxTemplate, type TaxDeclaration } from './templateFilling.ts'
 
 const WORKBOOK_ENTRY = 'xl/workbook.xml'
@@ -10,11 +11,17 @@ export async function buildTaxWorkbook(
   templatePath: string,
   declaration: TaxDeclaration,
 ): Promise<Uint8Array> {
-  const workbook = new Workbook()
-  await workbook.xlsx.load(await readFile(templatePath))
+  const workbook = await loadTemplate(templatePath)
   fillTaxTemplate(workbook, declaration)
   setWorkbookRecalculation(workbook)
   return forceFullCalculation(await workbook.xlsx.writeBuffer())
+}
+
+async function loadTemplate(templatePath: string): Promise<Workbook> {
+  const bytes = await readFile(templatePath)
+  return new Workbook().xlsx.load(bytes).catch((cause) => {
+    throw new Error(`税务模板文件已损坏：${templatePath}（${explainError(cause)}）`, { cause })
+  })
 }
 
 function setWorkbookRecalculation(workbook: Workbook): void {
