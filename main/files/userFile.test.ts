@@ -38,6 +38,7 @@ test.each(['data/books.db', 'data/new/a.txt', 'other/../data/books.db', 'folder-
 test('never takes the place of a folder', async () => {
   mkdirSync(join(folder, 'a.txt'))
   await expect(writeUserFile(runtime, join(folder, 'a.txt'), 'x')).rejects.toThrow('同名的文件夹')
+  await expect(writeUserFile(runtime, `${folder}/new/`, 'x')).rejects.toThrow('缺少文件名')
 })
 
 test.each([

@@ -28,6 +28,9 @@ export async function writeUserFile(
   const target = realPathOf(filePath)
   const earlier = lstatSync(target, { throwIfNoEntry: false })
   if (earlier && !earlier.isFile()) throw new Error(`无法写入 ${filePath}：该位置已有同名的文件夹或特殊文件`)
+  // Resolved, "reports/" would become a file named reports.
+  if (filePath.endsWith('/') || filePath.endsWith(sep))
+    throw new Error(`无法写入 ${filePath}：路径中缺少文件名`)
   // A rename would go over a file that its owner has write-protected.
   if (earlier) accessSync(target, constants.W_OK)
 
