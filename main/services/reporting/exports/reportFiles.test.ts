@@ -118,6 +118,17 @@ test('without the prior year both files are a column narrower', async () => {
   expect(buildReportSnapshotHtml(detail, options).match(/<th>/g)).toHaveLength(2)
 })
 
+test.each([
+  ['期末余额', '晨光商贸有限公司', 24, undefined],
+  ['负债和所有者权益（或股东权益）', '北京晨光远大国际商贸有限责任公司', 40, true],
+])('neither the heading %s nor the name %s is cut off', async (label, name, height, shrinks) => {
+  const columns = ['项目', label].map((text) => ({ key: text, label: text }))
+  const sheet = await writeAndRead(
+    detailOf('balance_sheet', { tables: [{ key: '', columns, rows: [] }] }, name),
+  )
+  expect([sheet.getRow(4).height, sheet.getCell('A2').alignment?.shrinkToFit]).toEqual([height, shrinks])
+})
+
 test('a statement that was stored without tables is written by sections, with its totals', async () => {
   const sheet = await writeAndRead(detailOf('balance_sheet', { ...SECTIONS, title: ' ', tables: [] }))
   expect(sheet.name).toBe('备用名称')

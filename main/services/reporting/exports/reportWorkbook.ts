@@ -21,12 +21,18 @@ import { HIGHLIGHT_COLOURS, isLandscape } from './reportLook.ts'
 
 const FONT = '宋体'
 const HEADING_FONT = { name: FONT, size: 11, bold: true }
+const LINE_FONT = { name: FONT, size: 10 }
+const DEFAULT_FONT_SIZE = 11
+const LABEL_WIDTH = 42
+const AMOUNT_WIDTH = 18
 const CENTRED = { horizontal: 'center', vertical: 'middle' } as const
 const THIN = { style: 'thin' } as const
 const BORDER: Partial<Borders> = { top: THIN, left: THIN, bottom: THIN, right: THIN }
 const SECTION_COLOUR = 'f3f4f6'
 const HEAD_ROWS = 4
 const A4 = 9
+
+type Heading = ReturnType<typeof describeReportHeading>
 
 /** Writes a stored statement as a workbook of one sheet, with its amounts as numbers of yuan. */
 export async function writeReportSnapshotExcel(
@@ -64,21 +70,27 @@ function nameColumn(label: string, index: number): string {
   return toOneLine(label) || (index === 0 ? '项目' : `列${index + 1}`)
 }
 
-function addHead(
-  sheet: Worksheet,
-  heading: ReturnType<typeof describeReportHeading>,
-  headers: string[],
-): void {
+function addHead(sheet: Worksheet, heading: Heading, headers: string[]): void {
   const width = headers.length
   addWideLine(sheet, heading.title, width, { font: { name: FONT, size: 16, bold: true }, alignment: CENTRED })
-  sheet.addRow([heading.ledger]).getCell(Math.max(width, 2)).value = heading.unit
+  addParticulars(sheet, heading, Math.max(width, 2))
   addWideLine(sheet, heading.period, width, { alignment: CENTRED })
 
   const row = sheet.addRow(headers)
-  row.height = headers.some((header) => header.includes('\n')) ? 40 : 24
+  const wraps = (header: string, index: number) =>
+    header.includes('\n') || isTooWide(header, HEADING_FONT.size, getColumnWidth(index))
+  row.height = headers.some(wraps) ? 40 : 24
   row.eachCell((cell) => {
     cell.style = { font: HEADING_FONT, alignment: { ...CENTRED, wrapText: true }, border: BORDER }
   })
+}
+
+/** The client's name runs on through the empty cells beside it, but the unit would cut it off. */
+function addParticulars(sheet: Worksheet, { ledger, unit }: Heading, unitColumn: number): void {
+  const row = sheet.addRow([ledger])
+  row.getCell(unitColumn).value = unit
+  const room = LABEL_WIDTH + (unitColumn - 2) * AMOUNT_WIDTH
+  if (isTooWide(ledger, DEFAULT_FONT_SIZE, room)) row.getCell(1).alignment = { shrinkToFit: true }
 }
 
 function addBlocks(sheet: Worksheet, blocks: ReportBlock[], width: number): void {
@@ -112,13 +124,16 @@ function addLine(sheet: Worksheet, cells: TableCell[], width: number): void {
   for (let index = 0; index < Math.max(width, cells.length); index++) {
     const source = cells[index] ?? { value: null }
     const cell = row.getCell(index + 1)
-    cell.value = toSheetValue(source)
+    const value = toSheetValue(source)
+    // The cell beside it would cut off a long label, as on the right side of a balance sheet.
+    const shrinks = typeof value === 'string' && isTooWide(value, LINE_FONT.size, getColumnWidth(index))
+    cell.value = value
     cell.style = {
-      font: { name: FONT, size: 10 },
+      font: LINE_FONT,
       alignment: {
         horizontal: index === 0 ? 'left' : 'right',
         vertical: 'middle',
-        ...(isTooWide(source, index) && { shrinkToFit: true }),
+        ...(shrinks && { shrinkToFit: true }),
       },
       border: BORDER,
       ...(highlight && { fill: fillWith(HIGHLIGHT_COLOURS[highlight]) }),
@@ -128,12 +143,12 @@ function addLine(sheet: Worksheet, cells: TableCell[], width: number): void {
 }
 
 function getColumnWidth(index: number): number {
-  return index === 0 ? 42 : 18
+  return index === 0 ? LABEL_WIDTH : AMOUNT_WIDTH
 }
 
-/** The cell beside it would cut off such a label, as on the right side of a balance sheet. A character counts twice. */
-function isTooWide({ value }: TableCell, index: number): boolean {
-  return typeof value === 'string' && 2 * value.length > getColumnWidth(index)
+/** Widths count digits of about five points; a Chinese character is as wide as its font is high. */
+function isTooWide(text: string, fontSize: number, width: number): boolean {
+  return text.length * fontSize > width * 5
 }
 
 /** A content from a backup may hold anything, and a record would be taken for a formula or a link. */
