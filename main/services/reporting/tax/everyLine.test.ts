@@ -3,18 +3,27 @@ import { join } from 'node:path'
 import { Workbook } from '@cj-tech-master/excelts'
 import { unzip } from '@cj-tech-master/excelts/archive'
 import { beforeAll, expect, test } from 'vitest'
-import type { StatementContent } from '../../../../shared/contracts/statement.ts'
+import type { ReportTable } from '../../../../shared/contracts/statement.ts'
 import { createTestRuntime } from '../../../../test/support/commandContext.ts'
 import { openStatementBooks, type StatementTestBooks } from '../../../../test/support/statementBooks.ts'
 import { createSuiteFolder } from '../../../../test/support/temporaryFolder.ts'
 import { getStandardSubjects } from '../../../database/seed/index.ts'
+import { buildPairedRows, listLineRoots } from '../statements/basis/balanceSheetForm.ts'
+import { ASSETS, LIABILITIES_AND_NET_ASSETS } from '../statements/npo/balanceSheetLines.ts'
 import { exportNpoTaxTemplate } from './npoTaxTemplateExport.ts'
+import { resolveTemplatePath } from './taxTemplatePaths.ts'
+import { fillTaxTemplate } from './templateFilling.ts'
 
 // The second quarter of books with another amount on every subject and every cash-flow item.
 
 const NAME = '=A&B <i>总部</i>'
 const NUMBER = '123456789012345678'
 const ITEMS = ['CF08', 'CF09', 'CF10', 'CF11', 'CF12', 'CF13', 'CF14', 'CF16', 'CF17', 'CF18', 'CF19', 'CF20']
+/** As a template adds them: only such subjects stand on the two lines for all other current amounts. */
+const ADDED_SUBJECTS = [
+  { code: '1999', category: 'asset', balance_direction: 1 },
+  { code: '2999', category: 'liability', balance_direction: -1 },
+]
 
 const outputPath = join(createSuiteFolder(), 'declaration.xlsx')
 const workbook = new Workbook()
@@ -24,8 +33,14 @@ beforeAll(async () => {
   books = await openStatementBooks({ standard: 'npo', name: NAME })
   const { db, ledgerId, post } = books
   db.prepare('UPDATE ledgers SET taxpayer_identification_number = ?').run(` ${NUMBER} `)
+  for (const subject of ADDED_SUBJECTS) {
+    db.prepare(
+      `INSERT INTO subjects (ledger_id, code, name, category, balance_direction, level)
+       VALUES (1, :code, :code, :category, :balance_direction, 1)`,
+    ).run(subject)
+  }
   const chart = getStandardSubjects('npo')
-  const leaves = chart.filter(
+  const leaves = [...chart, ...ADDED_SUBJECTS].filter(
     ({ code }) => !/^(100|3)/.test(code) && !chart.some((other) => other.parent_code === code),
   )
   let count = 0
@@ -61,16 +76,16 @@ beforeAll(async () => {
 })
 
 /** The label and the amounts of each numbered line of a sheet, as a reader sees them who doesn't recalculate. */
-function readForm(name: string, label: string, number: string, amounts: string) {
-  const rows = workbook.getWorksheet(name)!.getRows(7, 40)!
+function readForm(name: string, label: string, number: string, amounts: string, form = workbook) {
+  const rows = form.getWorksheet(name)!.getRows(7, 40)!
   return rows
     .filter((row) => typeof row.getCell(number).value === 'number')
     .map((row) => [label, ...amounts].map((column) => row.getCell(column)))
     .map((cells) => cells.map((cell) => (cell.formula ? cell.result : cell.value)))
 }
 
-function readStatement({ tables: [table] }: StatementContent, from: number, to: number) {
-  return table.rows
+function readStatement({ tables }: { tables: ReportTable[] }, from: number, to: number) {
+  return tables[0]!.rows
     .map(({ cells }) => cells.slice(from, to).map(({ value }) => value))
     .filter(([label, amount]) => typeof amount === 'number' && !String(label).endsWith('：'))
     .map(([label, ...amounts]) => [label, ...amounts.map((cents) => Number(cents) / 100)])
@@ -86,8 +101,8 @@ function expectTelling(lines: unknown[][], emptyLabels: string[]) {
 test('the balance sheet', () => {
   const statement = books.build('balance_sheet', '2026-06')
   const [assets, liabilities] = [readStatement(statement, 0, 3), readStatement(statement, 3, 6)]
-  expectTelling(assets, ['一年内到期的长期投资', '其他流动资产'])
-  expectTelling(liabilities, ['一年内到期的长期负债', '其他流动负债', '其他长期负债'])
+  expectTelling(assets, ['一年内到期的长期投资'])
+  expectTelling(liabilities, ['一年内到期的长期负债', '其他长期负债'])
   expect(readForm('资产负债表', 'B', 'C', 'DE')).toEqual(assets)
   expect(readForm('资产负债表', 'F', 'G', 'HI')).toEqual(liabilities)
   expect(workbook.getWorksheet('资产负债表')!.getCell('B36').text).toBe('')
@@ -104,6 +119,33 @@ test('the cash-flow statement', () => {
   const lines = readStatement(books.build('cashflow_statement', '2026-04..2026-06'), 0, 2)
   expectTelling(lines, ['四、汇率变动对现金的影响额'])
   expect(readForm('现金流量表', 'B', 'D', 'E')).toEqual(lines)
+})
+
+test('the lines that no voucher reaches have their places and count in their sums too', async () => {
+  const sides = [ASSETS, LIABILITIES_AND_NET_ASSETS]
+  const lines = listLineRoots(sides).filter(([key]) => !/_(total|net)$/.test(key))
+  const nets = (base: number) => new Map(lines.map(([key], index) => [key, BigInt(base + index ** 3)]))
+  const rows = buildPairedRows(sides, [nets(100_003), nets(700_001)], 'row')
+  const balanceSheet = { tables: [{ key: '', columns: [], rows }] }
+  const form = await new Workbook().xlsx.readFile(resolveTemplatePath())
+  // The effect of exchange rates is the user's to type in.
+  form.getWorksheet('现金流量表')!.getCell('E42').value = 7
+  fillTaxTemplate(form, {
+    ledger: { name: NAME, taxpayer_identification_number: NUMBER },
+    period: { startDate: '', endDate: '' },
+    balanceSheet,
+    activityStatement: {},
+    cashflowStatement: {},
+  })
+
+  const [assets, liabilities] = [readStatement(balanceSheet, 0, 3), readStatement(balanceSheet, 3, 6)]
+  expectTelling([...assets, ...liabilities], [])
+  expect(readForm('资产负债表', 'B', 'C', 'DE', form)).toEqual(assets)
+  expect(readForm('资产负债表', 'F', 'G', 'HI', form)).toEqual(liabilities)
+  expect(readForm('现金流量表', 'B', 'D', 'E', form).slice(-2)).toEqual([
+    ['四、汇率变动对现金的影响额', 7],
+    ['五、现金及现金等价物净增加额', 7],
+  ])
 })
 
 test.each([
