@@ -1,7 +1,12 @@
+import { useId } from 'react'
 import type { ElectronicVoucherListRow } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { Button, Checkbox, DateField, Field, Notice, TextArea, TextInput, Toolbar } from '../../ui/index.ts'
 import { type ExtractForm, findOpenSteps, type RecordInputs, type RecordStep } from './recordInputs.ts'
 import type { ScreenAction } from './useElectronicVouchers.ts'
+
+// A voucher's number is often the id of another posted voucher, which would be linked without a word.
+const LINK_WARNING =
+  'ID 不是凭证号：记-0003 的 ID 不一定是 3。ID 可用命令 zelkacc voucher list 查询；关联后不能解除。'
 
 interface RecordDetailProps {
   record: ElectronicVoucherListRow
@@ -15,6 +20,7 @@ interface RecordDetailProps {
 export function RecordDetail({ record, inputs, running, onChange, onStep }: RecordDetailProps) {
   const { basis, form } = inputs
   const isLocked = running !== null || record.linked_voucher_id !== null
+  const warningId = useId()
   const openSteps = findOpenSteps(record, inputs)
   const buttonFor = (step: RecordStep) => ({
     busy: running === step,
@@ -91,6 +97,7 @@ export function RecordDetail({ record, inputs, running, onChange, onStep }: Reco
           name="voucherId"
           aria-label="已记账凭证ID"
           placeholder="同账套已记账凭证 ID"
+          aria-describedby={warningId}
           inputMode="numeric"
           value={inputs.voucherId}
           onValueChange={(voucherId) => onChange({ voucherId })}
@@ -99,6 +106,9 @@ export function RecordDetail({ record, inputs, running, onChange, onStep }: Reco
         />
         <Button {...buttonFor('link')}>关联已记账凭证</Button>
       </div>
+      <p id={warningId} className="-mt-1.5 text-note text-muted">
+        {LINK_WARNING}
+      </p>
     </div>
   )
 }
