@@ -76,7 +76,7 @@ export const exportArchiveCommand: Command<ExportedArchive> = (context, payload)
     let published: PublishedArchive
     function describe() {
       const { fiscalYear } = fields
-      const folder = readChosenFolder(fields.directoryPath)
+      const folder = readChosenFolder(context.runtime, fields.directoryPath)
       if (typeof fiscalYear !== 'string') throw new Error('fiscalYear 必须为字符串')
       request = { ledgerId, ledgerName, fiscalYear, exportedAt: formatLocalDateTime(context.now), ...folder }
       return { ledgerId, definedBy: [ledgerId, fiscalYear, resolve(folder.directoryPath)] }

@@ -140,6 +140,13 @@ test.each<[string, () => unknown]>([
   expect(await runCommand(admin, listBackupsCommand)).toEqual([])
 })
 
+test('no backup is put into the data folder', async () => {
+  const directoryPath = join(admin.runtime.userDataPath, 'wallpapers', 'user-1')
+  const { error } = await createBackupCommand(admin, { ledgerId, directoryPath })
+  expect(error).toMatchObject({ code: 'VALIDATION_ERROR', message: expect.stringContaining('数据目录') })
+  expect(existsSync(directoryPath)).toBe(false)
+})
+
 test.each([
   [{ ledgerId: 'x' }, { code: 'VALIDATION_ERROR', message: 'ledgerId 必须为正整数' }],
   [{ ledgerId: '0' }, { code: 'VALIDATION_ERROR', message: 'ledgerId 必须为有效正整数' }],

@@ -72,7 +72,7 @@ export const createBackupCommand: Command<CreatedBackup> = (context, payload) =>
     let folder: ChosenFolder
     let published: PublishedBackup
     function describe() {
-      folder = readChosenFolder(fields.directoryPath)
+      folder = readChosenFolder(context.runtime, fields.directoryPath)
       return { ledgerId: ledger.id, definedBy: [ledger.id, resolve(folder.directoryPath)] }
     }
     return runFileOperation(

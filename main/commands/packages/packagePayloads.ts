@@ -1,6 +1,7 @@
 import { isAbsolute, resolve } from 'node:path'
 import { parseDigits } from '../../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
+import { assertOutsideUserData, type UserData } from '../../files/userFile.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import { normalizePositiveInteger } from '../framework/payloadNormalizers.ts'
 
@@ -31,7 +32,9 @@ export interface ChosenFolder {
   realPath: string
 }
 
-export function readChosenFolder(value: unknown): ChosenFolder {
+/** The application clears out parts of its own folder: no package is safe there. */
+export function readChosenFolder(runtime: UserData, value: unknown): ChosenFolder {
   if (typeof value !== 'string' || !isAbsolute(value)) throw new Error('产物目录必须是显式绝对路径')
+  assertOutsideUserData(runtime, value)
   return { directoryPath: value, realPath: withoutLinks(resolve(value)) }
 }

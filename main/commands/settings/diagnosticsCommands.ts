@@ -51,13 +51,13 @@ export const checkDiagnosticsExportCommand = logsCommand((context) => {
   return { available: true }
 })
 
-export const exportDiagnosticsLogsCommand = logsCommand((context, payload): ExportedLogs => {
+export const exportDiagnosticsLogsCommand = logsCommand(async (context, payload): Promise<ExportedLogs> => {
   assertDiagnosticsExportAvailable(context)
   const directoryPath = readDirectoryPath(payload)
   if (!directoryPath) throw new Error('日志导出目录不能为空')
   // The folder is remembered for dialogs, which don't know where this process stood.
   const directory = resolve(directoryPath)
-  const exported = exportDiagnosticLogs(context.runtime.userDataPath, directory, context.now)
+  const exported = await exportDiagnosticLogs(context.runtime.userDataPath, directory, context.now)
   rememberPathPreference(context.db, DIAGNOSTICS_EXPORT_LAST_DIR_KEY, directory)
   return exported
 })

@@ -1,7 +1,9 @@
-import { copyFileSync, existsSync } from 'node:fs'
+import { createReadStream, existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import type { DiagnosticsLogStatus, ExportedLogs } from '../../../shared/contracts/requests/settings.ts'
-import { buildTimestampToken, ensureDirectory } from '../../files/fileIntegrity.ts'
+import { buildTimestampToken } from '../../files/fileIntegrity.ts'
+import { writeUserFile } from '../../files/userFile.ts'
 import { getDiagnosticsLogPathState, resolveDiagnosticsLogDirectory } from './diagnosticsLogPath.ts'
 import { getErrorLogFilePath } from './errorLog.ts'
 import { listLogFileNames } from './logFiles.ts'
@@ -29,19 +31,19 @@ export function listDiagnosticLogFiles(baseDir: string): string[] {
 }
 
 /** Copies all log files into a new folder in the given one. */
-export function exportDiagnosticLogs(
+export async function exportDiagnosticLogs(
   baseDir: string,
   targetDirectory: string,
   now = new Date(),
-): ExportedLogs {
+): Promise<ExportedLogs> {
   const files = listDiagnosticLogFiles(baseDir)
   if (files.length === 0) throw new Error('暂无可导出的日志文件')
   const exportDirectory = join(targetDirectory, `ZelkAccounting-logs-${buildTimestampToken(now)}`)
-  ensureDirectory(exportDirectory)
-  const filePaths = files.map((file) => {
+  const filePaths: string[] = []
+  for (const file of files) {
     const copy = join(exportDirectory, basename(file))
-    copyFileSync(file, copy)
-    return copy
-  })
+    await writeUserFile({ userDataPath: baseDir }, copy, (stream) => pipeline(createReadStream(file), stream))
+    filePaths.push(copy)
+  }
   return { exportDirectory, filePaths }
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
@@ -112,18 +112,27 @@ test.each(['{"directoryPath":"  "}', '{"directoryPath":7}', 'null', '{'])(
   },
 )
 
-test('log files are exported into a dated folder', () => {
-  expect(() => exportDiagnosticLogs(baseDir, baseDir, NOW)).toThrow('暂无可导出的日志文件')
+test('log files are exported into a dated folder', async () => {
+  const target = join(createTemporaryFolder(), 'out')
+  await expect(exportDiagnosticLogs(baseDir, target, NOW)).rejects.toThrow('暂无可导出的日志文件')
   writeRuntimeLog(baseDir, { level: 'info', event: 'x' }, NOW)
   writeFileSync(join(baseDir, 'logs', 'notes.txt'), 'private')
   expect(listDiagnosticLogFiles(baseDir)).toEqual([runtimeLog()])
-  const exportDirectory = join(baseDir, 'out', 'ZelkAccounting-logs-20250307-090502')
+  const exportDirectory = join(target, 'ZelkAccounting-logs-20250307-090502')
   const copy = join(exportDirectory, 'runtime-2025-03-07.jsonl')
-  expect(exportDiagnosticLogs(baseDir, join(baseDir, 'out'), NOW)).toEqual({
+  expect(await exportDiagnosticLogs(baseDir, target, NOW)).toEqual({
     exportDirectory,
     filePaths: [copy],
   })
   expect([readLog(copy), readdirSync(exportDirectory).length]).toEqual([readLog(runtimeLog()), 1])
+})
+
+test('a link that waits under the name of the dated folder does not lead the export into the data folder', async () => {
+  writeRuntimeLog(baseDir, { level: 'info', event: 'x' }, NOW)
+  const target = createTemporaryFolder()
+  symlinkSync(baseDir, join(target, 'ZelkAccounting-logs-20250307-090502'), 'junction')
+  await expect(exportDiagnosticLogs(baseDir, target, NOW)).rejects.toMatchObject({ code: 'VALIDATION_ERROR' })
+  expect(readdirSync(baseDir)).toEqual(['logs'])
 })
 
 test.each([
