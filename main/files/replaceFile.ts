@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { blameFile } from '../runtime/explainError.ts'
 import { writeDurable } from './durableFile.ts'
 import { ensureDirectory } from './fileIntegrity.ts'
 import { renameEntry } from './renameEntry.ts'
@@ -14,6 +15,6 @@ export function replaceFile(filePath: string, contents: string | Uint8Array): vo
     renameEntry(temporary, filePath)
   } catch (error) {
     rmSync(temporary, { force: true })
-    throw error
+    throw blameFile(error, filePath, temporary)
   }
 }

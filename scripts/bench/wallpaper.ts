@@ -4,9 +4,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { analyzeWallpaperSource } from '../../main/services/settings/wallpaperCropService.ts'
 import type { Measurement } from './all.ts'
-import { median } from './median.ts'
-
-const ROUNDS = 7
+import { measureSideBySide } from './sideBySide.ts'
 
 /** Analyses a camera's photo, in turn with nothing but decoding it. */
 export async function run(): Promise<Measurement[]> {
@@ -18,27 +16,15 @@ export async function run(): Promise<Measurement[]> {
       path,
     )
     const bytes = readFileSync(path)
-    const times = { analysis: [] as number[], decoding: [] as number[] }
-    for (let round = 0; round < ROUNDS; round++) {
-      times.analysis.push(await measure(() => analyzeWallpaperSource(path)))
-      times.decoding.push(await measure(() => sharp(bytes).ensureAlpha().raw().toBuffer()))
-    }
-    const [ms, yardstickMs] = [median(times.analysis), median(times.decoding)]
     return [
-      {
-        name: 'analysing a JPEG of 6000 × 4000, beside its bare decoding',
-        ratio: ms / yardstickMs,
+      await measureSideBySide('analysing a JPEG of 6000 × 4000, beside its bare decoding', {
+        action: () => analyzeWallpaperSource(path),
+        yardstick: () => sharp(bytes).ensureAlpha().raw().toBuffer(),
+        rounds: 7,
         limit: 1.5,
-        detail: `${ms.toFixed(0)} ms / ${yardstickMs.toFixed(0)} ms`,
-      },
+      }),
     ]
   } finally {
     rmSync(folder, { recursive: true })
   }
-}
-
-async function measure(action: () => Promise<unknown>): Promise<number> {
-  const startedAt = performance.now()
-  await action()
-  return performance.now() - startedAt
 }

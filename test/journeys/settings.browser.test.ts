@@ -42,6 +42,11 @@ test('the voucher word, a start page and a cropped photo are there when they are
   const frame = await page.waitForSelector('div:has(> img[alt="壁纸裁切预览"])')
   const box = (await frame!.boundingBox())!
   expect(box).toMatchObject({ width: 640, height: 360 })
+  await page.focus('input[type="range"]')
+  await page.keyboard.press('End')
+  await desktop.see('当前缩放：5.33x')
+  await desktop.press('重置裁切')
+  await desktop.see('当前缩放：1.78x')
   // The drag ends beside the dialog, which stays; so it does after Escape.
   await page.mouse.move(box.x + 300, box.y + 10)
   await page.mouse.down()

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { findFileErrorReason } from '../../../platform/fileErrorText.ts'
 import { ensureDirectory } from '../../files/fileIntegrity.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 
@@ -48,8 +49,9 @@ function assertWritable(directory: string): void {
   try {
     writeFileSync(trial, '\n', { flag: 'wx' })
   } catch (cause) {
-    const { code } = cause as NodeJS.ErrnoException
-    throw new Error(`无法在 ${directory} 中写入日志（${code}），请选择其他目录`, { cause })
+    const failure = cause as NodeJS.ErrnoException
+    const reason = findFileErrorReason(failure) ?? failure.code
+    throw new Error(`无法在 ${directory} 中写入日志（${reason}），请选择其他目录`, { cause })
   } finally {
     if (existsSync(trial)) rmSync(trial)
   }

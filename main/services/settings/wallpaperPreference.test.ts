@@ -65,9 +65,9 @@ test('a full disk or books that take nothing leave the old picture, and nothing 
   const old = replace('old', 'png')
   vi.spyOn(durableFile, 'writeDurable').mockImplementationOnce((path) => {
     writeFileSync(path, 'ne')
-    throw new Error('ENOSPC')
+    throw Object.assign(new Error('ENOSPC'), { syscall: 'write', path })
   })
-  expect(() => replace('new', 'png')).toThrow('ENOSPC')
+  expect(() => replace('new', 'png')).toThrow(expect.objectContaining({ path: old.wallpaperPath }))
   db.exec('PRAGMA query_only = ON')
   expect(() => replace('new', 'jpg')).toThrow('readonly')
   expect(() => restoreDefaultWallpaper(db, userData, userId)).toThrow('readonly')

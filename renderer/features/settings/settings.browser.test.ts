@@ -16,17 +16,19 @@ async function openApplication() {
         .all()
         .map(({ key, value }) => [key, value]),
     )
-  return { db, userId: actor!.id, user: createPageUser(page), readTable }
+  return { db, page, userId: actor!.id, user: createPageUser(page), readTable }
 }
 
-test('a parameter that fails is told, and the others are saved', async () => {
-  const { db, user, readTable } = await openApplication()
+test('a parameter that fails is told and stays unsaved, and the others are saved', async () => {
+  const { db, page, user, readTable } = await openApplication()
   db.exec(`CREATE TRIGGER refuse BEFORE INSERT ON system_settings WHEN new.key = 'default_voucher_word'
     BEGIN SELECT RAISE(ABORT, '凭证字写不进去'); END`)
   await user.openFeature('系统设置', '系统参数设置')
   await user.see('当前使用默认日志目录')
   await user.press('checkbox', '允许制单人与审核人为同一人')
   await user.see('已开启')
+  await user.press('combobox', '默认凭证字')
+  await user.press('option', '收')
   await user.press('combobox', '凭证管理默认状态页')
   await user.press('option', '已记账')
   await user.press('button', '保存')
@@ -35,6 +37,9 @@ test('a parameter that fails is told, and the others are saved', async () => {
     allow_same_maker_auditor: '1',
     voucher_list_default_status: 'posted',
   })
+  await page.locator('::-p-text(退出登录)').click()
+  await user.see('还有 1 项内容未保存')
+  await user.pressKeys('Escape')
   db.exec('DROP TRIGGER refuse')
   await user.press('button', '保存')
   await user.see('系统参数已更新')
