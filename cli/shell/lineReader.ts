@@ -1,8 +1,14 @@
 import { createInterface } from 'node:readline'
 import { PassThrough, type Readable, Writable } from 'node:stream'
+import { StringDecoder } from 'node:string_decoder'
+import { setImmediate } from 'node:timers/promises'
 import { write } from '../output.ts'
 
-export type ShellInput = Readable & { isTTY?: boolean; setRawMode?(isRaw: boolean): unknown }
+export type ShellInput = Readable & {
+  isTTY?: boolean
+  setRawMode?(isRaw: boolean): unknown
+  unref?(): unknown
+}
 export type ShellOutput = Writable & { isTTY?: boolean }
 
 /** Each of its questions yields the next line, or fails with `InputEnded` or `LineDropped`. */
@@ -11,6 +17,7 @@ export interface LineReader {
   prompt(text: string): Promise<string>
   ask(text: string): Promise<string>
   askHidden(text: string): Promise<string>
+  /** What has arrived unasked stays in the input, for whoever reads it next. */
   close(): void
 }
 
@@ -38,14 +45,18 @@ export function createLineReader(
 ): LineReader {
   const isTerminal = input.isTTY === true && output.isTTY === true
   const history: string[] = []
+  const decoder = new StringDecoder('utf8')
   let held = ''
   let hasEnded = false
   let isAsking = false
   let endedByReturn = false
   let wake = () => {}
 
-  function hold(text: string) {
+  function hold(chunk: Buffer) {
+    const text = decoder.write(chunk)
     if (isTerminal && !isAsking && text.includes(CTRL_C)) onInterrupt()
+    // A script is read as far as it is needed: it may be longer than the memory.
+    if (!input.isTTY) input.pause()
     held += text
     wake()
   }
@@ -53,26 +64,42 @@ export function createLineReader(
     hasEnded = true
     wake()
   }
-  const whenMoreArrives = () => new Promise<void>((resolve) => (wake = resolve))
 
-  async function readPlainLine(text: string): Promise<string> {
-    await write(output, text)
-    while (!held.includes('\n') && !hasEnded) await whenMoreArrives()
-    if (held === '') throw new InputEnded()
-    const [line = ''] = held.split('\n', 1)
-    held = held.slice(line.length + 1)
-    return line.replace(/\r$/, '')
-  }
-
+  /** Nothing at the end of the input. */
   async function takeKeys(): Promise<string> {
-    while (held === '' && !hasEnded) await whenMoreArrives()
-    if (held === '') throw new InputEnded()
+    while (held === '' && !hasEnded) {
+      input.resume()
+      await new Promise<void>((resolve) => (wake = resolve))
+    }
     const keys = KEYS_OF_ONE_LINE.exec(held)![0]
     held = held.slice(keys.length)
-    // A block pasted from Windows ends each line twice.
+    // Windows ends each line twice.
     const isSecondEnd = endedByReturn && keys === '\n'
     endedByReturn = keys.endsWith('\r')
     return isSecondEnd ? takeKeys() : keys
+  }
+
+  async function readPlainLine(text: string): Promise<string> {
+    await write(output, text)
+    // Signals are heard only here while a script's lines follow each other without a wait.
+    await setImmediate()
+    let line = ''
+    for (let keys = await takeKeys(); keys !== ''; keys = await takeKeys()) {
+      if (/[\r\n]$/.test(keys)) return line + keys.slice(0, -1)
+      line += keys
+    }
+    if (line === '') throw new InputEnded()
+    return line
+  }
+
+  /** With the output in a pipe the terminal shows the keys itself, and has to stop that for a password. */
+  async function readSecretBesidePipe(text: string): Promise<string> {
+    input.setRawMode?.(true)
+    return editLine(text, 'secret').finally(restoreEcho)
+  }
+
+  function restoreEcho() {
+    if (!hasEnded) input.setRawMode?.(false)
   }
 
   async function editLine(text: string, kind: Kind): Promise<string> {
@@ -97,7 +124,11 @@ export function createLineReader(
     try {
       if (kind === 'secret') output.write(text)
       else editor.prompt()
-      while (outcome === undefined) keys.emit('data', await takeKeys())
+      while (outcome === undefined) {
+        const typed = await takeKeys()
+        if (typed === '') throw new InputEnded()
+        keys.emit('data', typed)
+      }
     } finally {
       isAsking = false
       if (kind === 'secret' || typeof outcome !== 'string') output.write('\n')
@@ -117,14 +148,18 @@ export function createLineReader(
   const read = (kind: Kind) => (text: string) => (isTerminal ? editLine(text, kind) : readPlainLine(text))
 
   if (isTerminal) input.setRawMode?.(true)
-  input.setEncoding('utf8').on('data', hold).on('end', end).on('error', end).resume()
+  input.on('data', hold).on('end', end).on('error', end).resume()
   return {
     prompt: read('command'),
     ask: read('answer'),
-    askHidden: read('secret'),
+    askHidden: input.isTTY && !isTerminal ? readSecretBesidePipe : read('secret'),
     close() {
-      input.off('data', hold).off('end', end).pause()
-      if (isTerminal && !hasEnded) input.setRawMode?.(false)
+      input.off('data', hold).off('end', end)
+      if (held !== '' && !hasEnded) input.unshift(held)
+      input.pause()
+      if (isTerminal) restoreEcho()
+      // A pipe that its writer keeps open must not keep the process.
+      if (!input.isTTY) input.unref?.()
     },
   }
 }

@@ -1,5 +1,6 @@
-import { execFileSync, spawnSync } from 'node:child_process'
+import { execFileSync, spawn, spawnSync } from 'node:child_process'
 import { resolve } from 'node:path'
+import { onTestFinished } from 'vitest'
 import type { CommandResult } from '../../main/commands/framework/types.ts'
 import { ADMIN_PASSWORD, createAppData } from './desktop.ts'
 
@@ -23,6 +24,13 @@ export function openInstalledCli(appData = createAppData()) {
   const start = (words: string[], input = '') =>
     spawnSync(launcher, words, { env, input, encoding: 'utf8', shell: isWindows, maxBuffer: Infinity })
 
+  /** It ends with the test at the latest. */
+  function startInBackground(words: string[]) {
+    const child = spawn(launcher, words, { env, shell: isWindows })
+    onTestFinished(() => void child.kill())
+    return child
+  }
+
   /** The data of a command that must succeed. */
   function run<Data = unknown>(command: string, payload: object = {}): Data {
     const { status, stdout, stderr } = start(
@@ -33,5 +41,10 @@ export function openInstalledCli(appData = createAppData()) {
     return (JSON.parse(stdout) as CommandResult<Data>).data as Data
   }
 
-  return { start, run, signIn: () => run('auth login', { username: 'admin', password: ADMIN_PASSWORD }) }
+  return {
+    start,
+    startInBackground,
+    run,
+    signIn: () => run('auth login', { username: 'admin', password: ADMIN_PASSWORD }),
+  }
 }
