@@ -47,8 +47,12 @@ export async function exportPrintJobPdfToPath(held: HeldJob, outputPath: string)
     }),
   ).catch((cause) => {
     held.assertAccess()
-    if (cause instanceof CommandError || cause instanceof WindowsUnavailableError) throw cause
-    throw new Error(`无法生成 PDF：${explainError(cause)}`, { cause })
+    if (cause instanceof CommandError || cause instanceof WindowsUnavailableError || cause?.syscall)
+      throw cause
+    // The browser's own words are English, and it mostly gives up for want of memory.
+    throw new Error(`无法生成 PDF：浏览器没有完成输出，请重试或缩小打印范围（${explainError(cause)}）`, {
+      cause,
+    })
   })
   held.assertAccess()
   await writeUserFile(held.runtime, outputPath, pdf)
