@@ -136,7 +136,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
   function afterCrash({ status, errorCode }: { status: string; errorCode: number }): void {
     const url = contents.url()
     isCrashed = true
-    live?.loader.fail(new Error('The page has crashed'))
+    live?.loader.fail(new Error('页面已崩溃'))
     pageGone.tell({ reason: status, exitCode: errorCode, url })
     if (!isClosed && live) replaceLostPage(live).catch(() => {})
   }
@@ -152,7 +152,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     isClosed = true
     isVisible = false
     stopServing()
-    live?.loader.fail(new Error('The window has closed'))
+    live?.loader.fail(new Error('窗口已关闭'))
     destroyed.tell()
     closedForGood.tell()
     host.afterClose()
@@ -172,7 +172,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
   /** After a crash another page stands in the place of the window's own. */
   async function reachPage(): Promise<Session> {
     const { session } = await opening
-    if (isCrashed) throw new Error('The page has crashed')
+    if (isCrashed) throw new Error('页面已崩溃')
     return session
   }
 
@@ -184,7 +184,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
   async function loadDocument(): Promise<void> {
     const { loader } = await opening
     await permissionsAnswered
-    if (isClosed || !document) throw new Error('The window has closed')
+    if (isClosed || !document) throw new Error('窗口已关闭')
     const { address, url, read } = document
     try {
       await loader.load(address)

@@ -33,7 +33,7 @@ export function createChromiumWindows(host: Omit<WindowHost, 'afterClose'>): Chr
     findByContentsId: (id) => open.get(id),
     findOwn(window) {
       const own = open.get(window.contents.id)
-      if (!own) throw new Error('The window has closed')
+      if (!own) throw new Error('窗口已关闭')
       return own
     },
   }

@@ -84,14 +84,14 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
     for (const [id, command] of pending) {
       if (command.sessionId !== sessionId) continue
       pending.delete(id)
-      command.reject(new Error('The page has closed'))
+      command.reject(new Error('页面已关闭'))
     }
   }
 
   function end(): void {
     if (!isOpen) return
     isOpen = false
-    for (const command of pending.values()) command.reject(new Error('The browser has closed'))
+    for (const command of pending.values()) command.reject(new Error('浏览器已退出'))
     pending.clear()
     for (const user of shared.values()) user.onclose?.()
   }
@@ -104,7 +104,7 @@ export function openBrowserPipe(toBrowser: Writable, fromBrowser: Readable): Bro
   function session(sessionId?: string): Session {
     return {
       send: ((method: string, params?: unknown) => {
-        if (!isOpen) return Promise.reject(new Error('The browser has closed'))
+        if (!isOpen) return Promise.reject(new Error('浏览器已退出'))
         const id = nextId++
         const answer = Promise.withResolvers<unknown>()
         pending.set(id, { sessionId, resolve: answer.resolve, reject: answer.reject })

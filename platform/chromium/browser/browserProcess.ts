@@ -78,7 +78,7 @@ export async function startBrowser(
     isRunning = false
     process.off('exit', endAtOnce)
     endAtOnce()
-    pages.fail(new Error('The browser has closed'))
+    pages.fail(new Error('浏览器已退出'))
     gone.tell({ code, signal, wasAsked })
   }
   process.on('exit', endAtOnce)
