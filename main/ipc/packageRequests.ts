@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { RequestEvent } from '../../platform/messages.ts'
 import type {
   PackageDeletion,
@@ -10,7 +9,11 @@ import { requireCommandLedgerAccess } from '../commands/framework/authz.ts'
 import type { Command, CommandResult } from '../commands/framework/types.ts'
 import { readOptionalId } from '../commands/packages/packagePayloads.ts'
 import { loadLedger } from '../services/ledgers/ledgerCatalog.ts'
-import { getPathPreferenceWithFallback, rememberPathPreference } from '../services/settings/pathPreference.ts'
+import {
+  getDefaultExportFolder,
+  getPathPreferenceWithFallback,
+  rememberPathPreference,
+} from '../services/settings/pathPreference.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { toLegacySuccess } from './replies.ts'
 import type { RunCommand } from './typedInvoke.ts'
@@ -39,7 +42,7 @@ export async function pickDirectory(
   if (typeof sentPath === 'string' && sentPath) return sentPath
   const defaultPath =
     getPathPreferenceWithFallback(getDatabase(), keys) ??
-    join(runtime.documentsPath, 'Zelk Accounting', defaultFolder)
+    getDefaultExportFolder(runtime.documentsPath, defaultFolder)
   return (await dialogs.chooseFolder(event.window, { title, defaultPath, canCreateFolder })) || null
 }
 

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { RequestEvent } from '../../platform/messages.ts'
 import {
   checkDiagnosticsExportCommand,
@@ -9,7 +8,7 @@ import {
   resetDiagnosticsDirectoryCommand,
   setDiagnosticsDirectoryCommand,
 } from '../commands/settings/diagnosticsCommands.ts'
-import { getPathPreferenceWithFallback } from '../services/settings/pathPreference.ts'
+import { getDefaultExportFolder, getPathPreferenceWithFallback } from '../services/settings/pathPreference.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { toLegacySuccess } from './replies.ts'
 import {
@@ -84,6 +83,6 @@ function chooseFolder({ dialogs }: IpcServices, event: RequestEvent, defaultPath
 function getExportFolder({ getDatabase, runtime }: IpcServices): string {
   return (
     getPathPreferenceWithFallback(getDatabase(), [DIAGNOSTICS_EXPORT_LAST_DIR_KEY]) ??
-    join(runtime.documentsPath, 'Zelk Accounting', '日志导出')
+    getDefaultExportFolder(runtime.documentsPath, '日志导出')
   )
 }

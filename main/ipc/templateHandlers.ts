@@ -17,7 +17,7 @@ import {
   saveCustomTemplateCommand,
   saveSubjectTemplateCommand,
 } from '../commands/templates/templateCommands.ts'
-import { getPathPreferenceWithFallback } from '../services/settings/pathPreference.ts'
+import { getDefaultExportFolder, getPathPreferenceWithFallback } from '../services/settings/pathPreference.ts'
 import { IMPORT_TEMPLATE_NAME_BY_STANDARD } from '../services/templates/importWorkbook.ts'
 import type { IpcServices } from './ipcServices.ts'
 import {
@@ -127,7 +127,7 @@ function replyForFile<Fields>(
 function getTemplateDefaultPath({ getDatabase, runtime }: IpcServices, standardType: unknown): string {
   const folder =
     getPathPreferenceWithFallback(getDatabase(), [SUBJECT_TEMPLATE_DOWNLOAD_LAST_DIR_KEY]) ??
-    join(runtime.documentsPath, 'Zelk Accounting', '导入模板')
+    getDefaultExportFolder(runtime.documentsPath, '导入模板')
   const name = IMPORT_TEMPLATE_NAME_BY_STANDARD[standardType === 'enterprise' ? 'enterprise' : 'npo']
   return join(folder, `${name}.xlsx`)
 }

@@ -1,6 +1,11 @@
-import { dirname, extname, resolve } from 'node:path'
+import { dirname, extname, join, resolve } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { findSystemSetting, writeSystemSetting } from './systemSettings.ts'
+
+/** Where a kind of export goes until the user has chosen another place. */
+export function getDefaultExportFolder(documentsPath: string, name: string): string {
+  return join(documentsPath, 'Zelk Accounting', name)
+}
 
 /** The folder that was last used for a kind of export or import, null when none is stored. */
 export function getPathPreference(db: DatabaseSync, key: string): string | null {

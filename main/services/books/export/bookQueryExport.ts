@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { writeUserFile } from '../../../files/userFile.ts'
 import type { RuntimeContext } from '../../../runtime/runtimeContext.ts'
-import { getPathPreference, rememberFolderOf } from '../../settings/pathPreference.ts'
+import { getDefaultExportFolder, getPathPreference, rememberFolderOf } from '../../settings/pathPreference.ts'
 import type { ExportHeading, ExportTable } from './exportTable.ts'
 import { buildDefaultBookExportFileName } from './exportTexts.ts'
 
@@ -15,8 +15,7 @@ export function buildBookQueryExportDefaultPath(
   heading: ExportHeading,
 ): string {
   const folder =
-    getPathPreference(db, BOOK_QUERY_EXPORT_LAST_DIR_KEY) ||
-    join(documentsPath, 'Zelk Accounting', '账簿导出')
+    getPathPreference(db, BOOK_QUERY_EXPORT_LAST_DIR_KEY) || getDefaultExportFolder(documentsPath, '账簿导出')
   return join(folder, buildDefaultBookExportFileName(heading))
 }
 

@@ -7,7 +7,7 @@ import { assertOutsideUserData, writeUserFile } from '../../../files/userFile.ts
 import { CommandError } from '../../../runtime/commandError.ts'
 import { explainError } from '../../../runtime/explainError.ts'
 import type { RuntimeContext } from '../../../runtime/runtimeContext.ts'
-import { getPathPreferenceWithFallback } from '../../settings/pathPreference.ts'
+import { getDefaultExportFolder, getPathPreferenceWithFallback } from '../../settings/pathPreference.ts'
 import { type PrintJob, requirePreviewModel } from '../jobs/printJob.ts'
 import { buildPagedPrintPreviewHtml } from '../preview/previewPage.ts'
 import { type HeldJob, withPrintWindow } from './printWindows.ts'
@@ -72,6 +72,6 @@ export function suggestExportPath(
 ): string {
   const folder =
     getPathPreferenceWithFallback(db, FOLDER_KEYS[format]) ??
-    join(documentsPath, 'Zelk Accounting', '打印导出')
+    getDefaultExportFolder(documentsPath, '打印导出')
   return join(folder, `${sanitizePathSegment(title, '打印预览')}.${format}`)
 }

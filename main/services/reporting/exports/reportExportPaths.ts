@@ -8,6 +8,7 @@ import type {
 import { cutText } from '../../../files/exportNames.ts'
 import { sanitizePathSegment } from '../../../files/fileIntegrity.ts'
 import {
+  getDefaultExportFolder,
   getPathPreferenceWithFallback,
   rememberFolderOf,
   rememberPathPreference,
@@ -27,7 +28,7 @@ export function toReportExportFormat(format: unknown): ReportExportFormat {
 }
 
 export function getDefaultReportExportRootDir(documentsPath: string): string {
-  return join(documentsPath, 'Zelk Accounting', '报表导出')
+  return getDefaultExportFolder(documentsPath, '报表导出')
 }
 
 /** Where a single export goes when no file is named. */

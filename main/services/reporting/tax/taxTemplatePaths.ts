@@ -11,6 +11,7 @@ import {
 } from '../../../files/linuxSubsystemPath.ts'
 import { invalid, refusal } from '../../../runtime/commandError.ts'
 import { findInstallFolder } from '../../../runtime/installation.ts'
+import { getDefaultExportFolder } from '../../settings/pathPreference.ts'
 import { listUserPreferences, writeUserPreference } from '../../settings/userPreferences.ts'
 import type { NpoTaxTemplatePeriod } from './declarationPeriod.ts'
 
@@ -43,7 +44,7 @@ export function assertUsableOutputPath(outputPath: string, overwrite: boolean, t
 }
 
 export function getDefaultTaxTemplateOutputDir(documentsPath: string): string {
-  return join(documentsPath, 'Zelk Accounting', '税务模板')
+  return getDefaultExportFolder(documentsPath, '税务模板')
 }
 
 export function getPreferredTaxTemplateOutputDir(
