@@ -18,7 +18,7 @@ import { registerSettingsHandlers } from './settingsHandlers.ts'
 import { registerSubjectHandlers } from './subjectHandlers.ts'
 import { registerVoucherHandlers } from './voucherHandlers.ts'
 
-/** Answers everything that the windows ask. A request without a handler fails at once. */
+/** Answers everything that the windows ask. */
 export function registerIpcHandlers(services: IpcServices): void {
   registerAuthHandlers(services)
   registerLedgerHandlers(services)
@@ -35,7 +35,7 @@ export function registerIpcHandlers(services: IpcServices): void {
   registerArchiveHandlers(services)
   registerElectronicVoucherHandlers(services)
   registerReportingHandlers(services)
-  registerPrintHandlers(services)
   registerBookQueryHandlers(services)
+  registerPrintHandlers(services)
   registerDiagnosticsHandlers(services)
 }

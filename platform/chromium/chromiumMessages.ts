@@ -22,7 +22,7 @@ export function createChromiumMessages(): ChromiumMessages {
   const listeners = new Map<string, Listeners<[RequestEvent, ...unknown[]]>>()
 
   async function runHandler(
-    { event, isOffered, unansweredText = '此功能尚未提供，将在后续版本中推出' }: SaidByPage,
+    { event, isOffered, unansweredText = '此窗口不能执行该操作' }: SaidByPage,
     id: number,
     name: string,
     args: unknown[],

@@ -114,7 +114,7 @@ test('requests carry arguments and replies unchanged and fail with the exact mes
   const mixed = await Promise.all([ask('voucher.list({})'), ask('settings.wallpaper()')])
   expect([mixed[0] === longText, mixed[1] === picture]).toEqual([true, true])
   expect(await ask('ledger.create({})')).toBe('账套名称 不能为空')
-  expect(await ask('ledger.delete({})')).toBe('此功能尚未提供，将在后续版本中推出')
+  expect(await ask('ledger.delete({})')).toBe('此窗口不能执行该操作')
 
   const reply = vi.fn()
   platform.messages.onMessage('window-close:reply', (event, ...args) => reply(event.fromMainFrame, ...args))

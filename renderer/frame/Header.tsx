@@ -1,10 +1,10 @@
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
+import { LedgerActions } from '../features/ledgers/LedgerActions.tsx'
 import { describeLedger } from '../state/ledgerChoice.ts'
 import { useLedgerStore } from '../state/ledgerStore.ts'
 import { hasPermissionAccess } from '../state/modules.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { Button, MonthField, Notice, Select } from '../ui/index.ts'
-import { LedgerActions } from './componentMap.tsx'
 import { signOut } from './signOut.ts'
 import { switchLedger } from './switchLedger.ts'
 import { usePeriodSwitch } from './usePeriodSwitch.ts'
@@ -23,7 +23,7 @@ export function Header({ user }: { user: UserOutput }) {
         <div role="group" aria-label="账套切换" className="flex min-w-0 items-center gap-1 wide:gap-2">
           <span className="shrink-0 text-muted">账套：</span>
           <LedgerSelect />
-          {LedgerActions && hasPermissionAccess(user, 'ledger_settings') && (
+          {hasPermissionAccess(user, 'ledger_settings') && (
             // In a small window the words alone have room.
             <div className="flex shrink-0 items-center max-wide:[&_button]:px-1.5 max-wide:[&_svg]:hidden">
               <LedgerActions />

@@ -1,5 +1,5 @@
 import { type FocusEvent, useLayoutEffect, useRef } from 'react'
-import { isBlankTab, type TabDescriptor } from '../state/tabs.ts'
+import { BLANK_TAB_COMPONENT, type TabDescriptor } from '../state/tabs.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { panelId, tabButtonId } from '../state/workspaceIds.ts'
 import { WorkspaceTab } from '../state/workspaceTab.ts'
@@ -29,19 +29,18 @@ function Panel({ tab, isActive }: { tab: TabDescriptor; isActive: boolean }) {
       onFocus={rememberFocus}
       className="h-full outline-none"
     >
-      {!isBlankTab(tab) && (
-        <WorkspaceTab value={tab.id}>
-          <PageBoundary>
-            <TabPage tab={tab} isActive={isActive} />
-          </PageBoundary>
-        </WorkspaceTab>
-      )}
+      <WorkspaceTab value={tab.id}>
+        <PageBoundary>
+          <TabPage tab={tab} isActive={isActive} />
+        </PageBoundary>
+      </WorkspaceTab>
     </div>
   )
 }
 
 function TabPage({ tab, isActive }: { tab: TabDescriptor; isActive: boolean }) {
   const { title, componentType, params } = tab
+  if (componentType === BLANK_TAB_COMPONENT) return null
   const Page = componentMap[componentType] ?? PlaceholderPage
   return <Page {...{ title, componentType }} {...params} isActive={isActive} />
 }

@@ -1,10 +1,16 @@
 import { listEdits } from '../state/editNotices.ts'
 import { useLedgerStore } from '../state/ledgerStore.ts'
+import type { TabDescriptor } from '../state/tabs.ts'
 import { useUIStore } from '../state/uiStore.ts'
 import { askQuestion } from '../ui/index.ts'
 
 /** What is typed on these pages belongs to no ledger, and stays. */
-const PAGES_OF_NO_LEDGER = ['AccountingStandard', 'UserManagement', 'SystemParams', 'MyPreferences']
+const PAGES_OF_NO_LEDGER: TabDescriptor['componentType'][] = [
+  'AccountingStandard',
+  'UserManagement',
+  'SystemParams',
+  'MyPreferences',
+]
 
 /** Goes on to another ledger. The screens begin afresh there, so their unsaved edits are asked about first. */
 export async function switchLedger(ledgerId: number): Promise<void> {

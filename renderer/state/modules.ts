@@ -1,6 +1,6 @@
 import type { StandardType } from '../../shared/accountingStandards.ts'
 import type { PermissionKey, UserPermissions } from '../../shared/contracts/permissions.ts'
-import type { TabDescriptor } from './tabs.ts'
+import type { PageType, TabDescriptor } from './tabs.ts'
 
 export type ModuleId =
   'home' | 'ledger-settings' | 'accounting' | 'ledger-query' | 'reports' | 'system-settings'
@@ -15,7 +15,7 @@ export interface MenuEntry {
   /** Becomes the id of the tab that the entry opens. */
   id: string
   title: string
-  componentType: string
+  componentType: PageType
   requiredPermission?: PermissionKey
   adminOnly?: true
 }
@@ -131,7 +131,7 @@ export function resolveStartupTabPreset(key?: string): TabDescriptor {
 function entry(
   id: string,
   title: string,
-  componentType: string,
+  componentType: PageType,
   requiredPermission?: PermissionKey,
 ): MenuEntry {
   return { id, title, componentType, requiredPermission }

@@ -1,8 +1,41 @@
+/** The kinds of pages. Whoever opens a tab names one of them, and the frame has a page for each. */
+export type PageType =
+  | 'Home'
+  | 'VoucherEntry'
+  | 'VoucherList'
+  | 'VoucherQuery'
+  | 'SubjectSettings'
+  | 'AuxiliarySettings'
+  | 'InitialBalance'
+  | 'CashFlowMapping'
+  | 'SystemParams'
+  | 'MyPreferences'
+  | 'UserManagement'
+  | 'AuditLogPage'
+  | 'ElectronicVoucherPage'
+  | 'AccountingStandard'
+  | 'PeriodClose'
+  | 'PLCarryForward'
+  | 'PLSettle'
+  | 'Backup'
+  | 'BalanceSheet'
+  | 'IncomeStatement'
+  | 'ActivityStatement'
+  | 'CashFlowStatement'
+  | 'EquityStatement'
+  | 'ReportQuery'
+  | 'TaxTemplate'
+  | 'SubjectBalance'
+  | 'DetailLedger'
+  | 'Journal'
+  | 'AuxiliaryBalance'
+  | 'AuxiliaryDetail'
+
 /** One workspace tab: which page it shows, and with what. */
 export interface TabDescriptor {
   id: string
   title: string
-  componentType: string
+  componentType: PageType | typeof BLANK_TAB_COMPONENT
   /** Handed to the page as properties. */
   params?: object
 }
@@ -10,7 +43,7 @@ export interface TabDescriptor {
 /** What every page of the workspace receives, beside the parameters of its tab. */
 export interface WorkspacePageProps {
   title: string
-  componentType: string
+  componentType: PageType
   /** True only while the page's tab is the active one. */
   isActive: boolean
 }

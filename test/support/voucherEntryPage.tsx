@@ -22,7 +22,7 @@ function TrialTab() {
 }
 
 function open(params?: VoucherEntryTabParams) {
-  const tab = { id: 'voucher-entry', title: '凭证录入', componentType: 'VoucherEntry' }
+  const tab = { id: 'voucher-entry', title: '凭证录入', componentType: 'VoucherEntry' } as const
   useUIStore.getState().openTab({ ...tab, params })
 }
 

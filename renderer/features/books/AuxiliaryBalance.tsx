@@ -9,7 +9,7 @@ export function AuxiliaryBalance(props: BookPageProps) {
   return <BookScreen {...props} book={BOOK} />
 }
 
-const DETAIL_TAB = { id: 'auxiliary-detail', title: '辅助明细账', componentType: 'AuxiliaryDetail' }
+const DETAIL_TAB = { id: 'auxiliary-detail', title: '辅助明细账', componentType: 'AuxiliaryDetail' } as const
 
 const BOOK: Book<AuxiliaryBalanceRow & BookRow> = {
   type: 'auxiliary_balance',

@@ -10,8 +10,12 @@ export function SubjectBalance(props: BookPageProps) {
   return <BookScreen {...props} book={BOOK} />
 }
 
-const DETAIL_TAB = { id: 'detail-ledger', title: '科目明细账', componentType: 'DetailLedger' }
-const AUXILIARY_TAB = { id: 'auxiliary-balance', title: '辅助余额表', componentType: 'AuxiliaryBalance' }
+const DETAIL_TAB = { id: 'detail-ledger', title: '科目明细账', componentType: 'DetailLedger' } as const
+const AUXILIARY_TAB = {
+  id: 'auxiliary-balance',
+  title: '辅助余额表',
+  componentType: 'AuxiliaryBalance',
+} as const
 
 const BOOK: Book<SubjectBalanceDisplayRow> = {
   type: 'subject_balance',

@@ -1,4 +1,5 @@
 import type { ReportType } from '../../../shared/contracts/statement.ts'
+import type { PageType } from '../../state/tabs.ts'
 
 const REPORT_TYPE_LABELS: Record<ReportType, string> = {
   balance_sheet: '资产负债表',
@@ -8,7 +9,7 @@ const REPORT_TYPE_LABELS: Record<ReportType, string> = {
   equity_statement: '所有者权益变动表',
 }
 
-const COMPONENT_TYPE_TO_REPORT_TYPE = new Map<string, ReportType>([
+const COMPONENT_TYPE_TO_REPORT_TYPE = new Map<PageType, ReportType>([
   ['BalanceSheet', 'balance_sheet'],
   ['IncomeStatement', 'income_statement'],
   ['ActivityStatement', 'activity_statement'],
@@ -20,6 +21,6 @@ export function getReportTypeLabel(reportType: ReportType): string {
   return REPORT_TYPE_LABELS[reportType]
 }
 
-export function getReportTypeByComponent(componentType: string): ReportType | null {
+export function getReportTypeByComponent(componentType: PageType): ReportType | null {
   return COMPONENT_TYPE_TO_REPORT_TYPE.get(componentType) ?? null
 }

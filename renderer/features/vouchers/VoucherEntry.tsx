@@ -2,6 +2,7 @@ import type { ElectronicVoucherDraft } from '../../../shared/contracts/requests/
 import { useAuthStore } from '../../state/authStore.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import type { VoucherEntryTabParams } from '../../state/tabParams.ts'
+import type { WorkspacePageProps } from '../../state/tabs.ts'
 import { MessageLine, Notice, Page, usePageCommands } from '../../ui/index.ts'
 import { VoucherCashFlowDialog } from './entry/cashFlow/VoucherCashFlowDialog.tsx'
 import { useHasRequestEnded } from './entry/editRequest.ts'
@@ -13,8 +14,10 @@ import { VoucherEntryHeader } from './entry/VoucherEntryHeader.tsx'
 import { VoucherEntryToolbar } from './entry/VoucherEntryToolbar.tsx'
 import { VoucherPrintDialog } from './VoucherPrintDialog.tsx'
 
+type VoucherEntryProps = Partial<WorkspacePageProps> & VoucherEntryTabParams
+
 /** The screen on which vouchers are keyed in. Another user, ledger or electronic voucher begins it afresh. */
-export function VoucherEntry({ initialElectronicDraft, ...params }: VoucherEntryTabParams) {
+export function VoucherEntry({ initialElectronicDraft, ...params }: VoucherEntryProps) {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
   const userId = useAuthStore((state) => state.user?.id)
   const draft = initialElectronicDraft?.ledgerId === ledgerId ? initialElectronicDraft : undefined
