@@ -13,7 +13,8 @@ test('an invoice is received, verified, extracted and booked from its pre-filled
   const desktop = await startDesktop()
   await choosePassword(desktop)
   await signIn(desktop)
-  const { openFeature, type } = createPageUser(await desktop.mainPage())
+  const page = await desktop.mainPage()
+  const { openFeature, type } = createPageUser(page)
   await desktop.press('新建账套')
   await desktop.type('账套名称', '晨光商贸')
   await desktop.press('确认创建')
@@ -24,7 +25,8 @@ test('an invoice is received, verified, extracted and booked from its pre-filled
   await desktop.type('原件绝对路径', sourcePath)
   await type('⏎')
   await desktop.see('原件已接收，请选择记录完成核验')
-  // The field is empty and has the focus again.
+  // Once the list has been read, the field has the focus again.
+  await page.waitForSelector('[name="sourcePath"]:enabled:focus')
   await type(`${sourcePath}⏎`)
   await desktop.see('文件操作未完成，请按操作 ID 查询处理状态。原因：检测到重复电子凭证，已阻止重复入账')
 
