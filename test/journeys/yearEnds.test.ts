@@ -1,6 +1,3 @@
-import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { runCliBatch } from '../../cli/runner.ts'
 import { closeDatabase, getDatabase } from '../../main/database/connection.ts'
@@ -14,15 +11,15 @@ import type { InitialBalanceRow } from '../../shared/contracts/requests/initialB
 import { createTestRuntime } from '../support/commandContext.ts'
 import { capturePrinted } from '../support/printedOutput.ts'
 import { startSecondProcess } from '../support/secondProcess.ts'
+import { createTemporaryFolder } from '../support/temporaryFolder.ts'
 
 let runtime: RuntimeContext
 
 beforeEach(async () => {
-  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'year-ends-')))
+  const folder = createTemporaryFolder()
   onTestFinished(() => {
     closeDatabase()
     clearRuntimeContext()
-    rmSync(folder, { recursive: true })
   })
   runtime = createTestRuntime(folder)
   setRuntimeContext(runtime)

@@ -6,6 +6,7 @@ import type {
   ArchiveManifest,
   ExportedArchive,
 } from '../../../shared/contracts/requests/archive.ts'
+import { fieldsOf } from '../../../shared/isRecord.ts'
 import { refusal } from '../../runtime/commandError.ts'
 import { formatLocalDateTime } from '../../runtime/localTime.ts'
 import {
@@ -39,7 +40,7 @@ import { runFileOperation } from '../framework/fileOperation.ts'
 import { createObjectLog } from '../framework/operationLog.ts'
 import { withCommandResult } from '../framework/result.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
-import { type ChosenFolder, readChosenFolder, readFields } from './packagePayloads.ts'
+import { type ChosenFolder, readChosenFolder } from './packagePayloads.ts'
 import {
   listPackages,
   loadLedgerToPack,
@@ -69,7 +70,7 @@ type PublishedArchive = WrittenArchive & { operationId: string; exportPath: stri
 
 export const exportArchiveCommand: Command<ExportedArchive> = (context, payload) =>
   withCommandResult(context, () => {
-    const fields = readFields(payload)
+    const fields = fieldsOf(payload)
     const { id: ledgerId, name: ledgerName } = loadLedgerToPack(context, fields.ledgerId)
     const operationId = requireOperationId(fields.operationId)
     let request: ArchiveRequest & ChosenFolder

@@ -2,6 +2,7 @@ import { dirname, join, relative, resolve } from 'node:path'
 import type { PackageDeletion, PackageVerdict } from '../../../shared/contracts/packages.ts'
 import type { BackupPackageRow, CreatedBackup } from '../../../shared/contracts/requests/backup.ts'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
+import { fieldsOf } from '../../../shared/isRecord.ts'
 import {
   fileOperationArtifactRecovery,
   prepareFileOperationArtifact,
@@ -33,7 +34,7 @@ import { runFileOperation } from '../framework/fileOperation.ts'
 import { createObjectLog } from '../framework/operationLog.ts'
 import { withCommandResult } from '../framework/result.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
-import { type ChosenFolder, readChosenFolder, readFields } from './packagePayloads.ts'
+import { type ChosenFolder, readChosenFolder } from './packagePayloads.ts'
 import {
   listPackages,
   loadLedgerToPack,
@@ -66,7 +67,7 @@ type PublishedBackup = Pick<
 
 export const createBackupCommand: Command<CreatedBackup> = (context, payload) =>
   withCommandResult(context, () => {
-    const fields = readFields(payload)
+    const fields = fieldsOf(payload)
     const ledger = loadLedgerToPack(context, fields.ledgerId)
     const operationId = requireOperationId(fields.operationId)
     let folder: ChosenFolder

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import type { BackupImportResult, BackupPackageRow } from '../../../shared/contracts/requests/backup.ts'
+import { fieldsOf } from '../../../shared/isRecord.ts'
 import { closeDatabase } from '../../database/connection.ts'
 import { treeDigest } from '../../files/fileTree.ts'
 import { invalid } from '../../runtime/commandError.ts'
@@ -22,7 +23,7 @@ import { appendActorOperationLog } from '../framework/operationLog.ts'
 import { withCommandResult } from '../framework/result.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
 import { BACKUPS } from './backupCommands.ts'
-import { readFields, readOptionalId, readPackagePath } from './packagePayloads.ts'
+import { readOptionalId, readPackagePath } from './packagePayloads.ts'
 import { loadPackage, requirePackageRights } from './packageRecords.ts'
 
 /** A package with its record, or with the folder in which the user found it. */
@@ -40,7 +41,7 @@ interface PlannedImport extends ImportSource {
 export const importBackupCommand: Command<BackupImportResult> = (context, payload) =>
   withCommandResult(context, () => {
     requirePackageRights(context, null)
-    const fields = readFields(payload)
+    const fields = fieldsOf(payload)
     const source =
       readOptionalId(fields.backupId) === undefined
         ? locateByPath(context.db, fields.packagePath)

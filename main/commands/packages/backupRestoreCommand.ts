@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import type { RestoredBackup } from '../../../shared/contracts/requests/backup.ts'
 import { parsePositiveInteger } from '../../../shared/isPositiveInteger.ts'
+import { fieldsOf } from '../../../shared/isRecord.ts'
 import { closeDatabase } from '../../database/connection.ts'
 import { appendCliE2eEvent, shouldSuppressCliE2eRelaunch } from '../../runtime/cliE2eEvents.ts'
 import { invalid } from '../../runtime/commandError.ts'
@@ -19,7 +20,7 @@ import { appendActorOperationLog } from '../framework/operationLog.ts'
 import { withCommandResult } from '../framework/result.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
 import { BACKUPS } from './backupCommands.ts'
-import { readFields, readOptionalId, readPackagePath } from './packagePayloads.ts'
+import { readOptionalId, readPackagePath } from './packagePayloads.ts'
 import { loadPackage } from './packageRecords.ts'
 
 const USE_IMPORT_MESSAGE = '账套备份不支持整库恢复，请改用 backup import 导入为新账套'
@@ -38,7 +39,7 @@ interface Snapshot {
 export const restoreBackupCommand: Command<RestoredBackup> = (context, payload) =>
   withCommandResult(context, () => {
     requireCommandAdmin(context.actor)
-    const fields = readFields(payload)
+    const fields = fieldsOf(payload)
     const snapshot =
       readOptionalId(fields.backupId) === undefined
         ? locateByPath(context.db, fields.packagePath)
@@ -81,7 +82,7 @@ function locateByPath(db: DatabaseSync, sentPath: unknown): Snapshot {
   const paths = resolveBackupArtifactPaths(packagePath)
   const manifest = findJsonIn(paths.manifestPath)
   if (manifest === undefined) throw new Error('备份清单文件损坏')
-  const { packageType, checksum, ledgerId } = readFields(manifest)
+  const { packageType, checksum, ledgerId } = fieldsOf(manifest)
   if (packageType === 'ledger_backup') throw invalid(USE_IMPORT_MESSAGE, { packagePath, packageType })
   return {
     ...paths,

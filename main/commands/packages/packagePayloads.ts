@@ -1,14 +1,8 @@
 import { isAbsolute, resolve } from 'node:path'
 import { parseDigits } from '../../../shared/isPositiveInteger.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
 import { assertOutsideUserData, type UserData } from '../../files/userFile.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import { normalizePositiveInteger } from '../framework/payloadNormalizers.ts'
-
-/** A payload that is no record has no fields, and fails for the one that it lacks. */
-export function readFields(payload: unknown): Record<string, unknown> {
-  return isRecord(payload) ? payload : {}
-}
 
 export function readPackagedLedgerId(value: unknown): number {
   const message = parseDigits(value) === undefined ? undefined : 'ledgerId 必须为有效正整数'

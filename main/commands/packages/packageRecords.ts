@@ -1,5 +1,6 @@
 import type { PackageRow, PackageVerdict } from '../../../shared/contracts/packages.ts'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
+import { fieldsOf } from '../../../shared/isRecord.ts'
 import { auditedTransaction } from '../../database/auditedTransaction.ts'
 import { refusal } from '../../runtime/commandError.ts'
 import { formatLocalDateTime } from '../../runtime/localTime.ts'
@@ -12,7 +13,7 @@ import {
 } from '../framework/authz.ts'
 import { appendActorOperationLog } from '../framework/operationLog.ts'
 import type { CommandContext } from '../framework/types.ts'
-import { readFields, readOptionalId, readPackagedLedgerId } from './packagePayloads.ts'
+import { readOptionalId, readPackagedLedgerId } from './packagePayloads.ts'
 
 /** What tells the records of backups from those of archives. */
 export interface PackageKind<Row extends PackageRow> {
@@ -47,7 +48,7 @@ export function listPackages<Row extends PackageRow>(
   payload: unknown,
 ): Row[] {
   const { id: userId, isAdmin } = requireCommandPermission(context.actor, 'ledger_settings')
-  const ledgerId = readOptionalId(readFields(payload).ledgerId)
+  const ledgerId = readOptionalId(fieldsOf(payload).ledgerId)
   requirePackageRights(context, ledgerId ?? null)
   return catalog.list(context.db, { ledgerId, userId, isAdmin })
 }
@@ -57,7 +58,7 @@ export function findPackage<Row extends PackageRow>(
   { catalog, idField }: PackageKind<Row>,
   payload: unknown,
 ): Row | undefined {
-  const id = readOptionalId(readFields(payload)[idField])
+  const id = readOptionalId(fieldsOf(payload)[idField])
   return id === undefined ? undefined : catalog.getById(db, id)
 }
 
@@ -70,7 +71,7 @@ export function loadPackage<Row extends PackageRow>(
 ): Row {
   requireCommandPermission(context.actor, 'ledger_settings')
   const row = findPackage(context, kind, payload)
-  if (!row) throw refusal('NOT_FOUND', missingMessage, { [kind.idField]: readFields(payload)[kind.idField] })
+  if (!row) throw refusal('NOT_FOUND', missingMessage, { [kind.idField]: fieldsOf(payload)[kind.idField] })
   requireCommandLedgerAccess(context.db, context.actor, row.ledger_id)
   return row
 }

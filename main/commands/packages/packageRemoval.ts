@@ -1,5 +1,6 @@
 import { dirname } from 'node:path'
 import type { PackageDeletion, PackageRow } from '../../../shared/contracts/packages.ts'
+import { fieldsOf } from '../../../shared/isRecord.ts'
 import { assertHistoricalVersionDeletable } from '../../files/versionRetention.ts'
 import { invalid, refusal } from '../../runtime/commandError.ts'
 import {
@@ -12,7 +13,6 @@ import { runFileOperation } from '../framework/fileOperation.ts'
 import { appendActorOperationLog } from '../framework/operationLog.ts'
 import { normalizeBooleanField } from '../framework/payloadNormalizers.ts'
 import type { CommandContext } from '../framework/types.ts'
-import { readFields } from './packagePayloads.ts'
 import { findPackage, type PackageKind, requirePackageRights } from './packageRecords.ts'
 
 /** Where a record's package lies, and what would go with it. */
@@ -29,7 +29,7 @@ export function deletePackage<Row extends PackageRow>(
   locate: LocatePackage<Row>,
 ): PackageDeletion {
   requirePackageRights(context, null)
-  const fields = readFields(payload)
+  const fields = fieldsOf(payload)
   const operationId = requireOperationId(fields.operationId)
   const isRecordOnly = normalizeBooleanField(fields.deleteRecordOnly, 'deleteRecordOnly')
   const databasePath = context.db.location() ?? ''

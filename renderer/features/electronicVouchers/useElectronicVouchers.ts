@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import type { ElectronicVoucherListRow } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { bridge } from '../../state/bridge.ts'
 import { useEditNotices } from '../../state/editNotices.ts'
@@ -21,7 +21,7 @@ export function useElectronicVouchers(ledgerId: number) {
   const [message, setMessage] = useState<Message | null>(null)
   const action = useSingleAction<ScreenAction>()
   const beginRead = useLatestRequest()
-  const isMounted = useIsMounted()
+  const beginStep = useLatestRequest()
   const record = inputs ? records?.find(({ id }) => id === inputs.recordId) : undefined
 
   useLoadWhenShown(ledgerId, readList)
@@ -45,16 +45,17 @@ export function useElectronicVouchers(ledgerId: number) {
 
   function run(name: ScreenAction, step: () => Promise<StepOutcome>): void {
     void action.run(name, async () => {
+      const isStillOpen = beginStep()
       setMessage(null)
       try {
         const { text, saved, draft } = await step()
         if (text) setMessage({ tone: 'good', text })
         if (saved) changeInputs(saved)
-        if (draft && isMounted.current) openDraftTab(draft)
+        if (draft && isStillOpen()) openDraftTab(draft)
       } catch (failure) {
         setMessage({ tone: 'bad', text: failureText(failure, FAILED) })
       }
-      if (isMounted.current) await readList()
+      if (isStillOpen()) await readList()
     })
   }
 
@@ -81,15 +82,4 @@ export function useElectronicVouchers(ledgerId: number) {
       if (record && inputs) run(step, () => RECORD_STEPS[step](record, inputs))
     },
   }
-}
-
-function useIsMounted() {
-  const isMounted = useRef(false)
-  useEffect(() => {
-    isMounted.current = true
-    return () => {
-      isMounted.current = false
-    }
-  }, [])
-  return isMounted
 }
