@@ -4,9 +4,8 @@ import { describeLedger } from '../state/ledgerChoice.ts'
 import { useLedgerStore } from '../state/ledgerStore.ts'
 import { hasPermissionAccess } from '../state/modules.ts'
 import { useUIStore } from '../state/uiStore.ts'
-import { Button, MonthField, Notice, Select } from '../ui/index.ts'
+import { Button, MonthField, Notice, Select, switchLedger } from '../ui/index.ts'
 import { signOut } from './signOut.ts'
-import { switchLedger } from './switchLedger.ts'
 import { usePeriodSwitch } from './usePeriodSwitch.ts'
 
 const NO_LEDGER = 0

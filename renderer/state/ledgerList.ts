@@ -10,14 +10,14 @@ export function rememberUser(): () => boolean {
 
 /** Reads the ledgers anew and goes on with the chosen one; without a choice the current one stays. */
 export async function refreshLedgers(
-  choose: (ledgers: LedgerRow[]) => LedgerRow | undefined,
+  choose?: (ledgers: LedgerRow[]) => LedgerRow | undefined,
 ): Promise<LedgerRow[]> {
   const isSameUser = rememberUser()
   const ledgers = await bridge.api.ledger.list()
   if (!isSameUser()) return ledgers
   const { setLedgers, setCurrentLedger } = useLedgerStore.getState()
   setLedgers(ledgers)
-  const chosen = choose(ledgers)
+  const chosen = choose?.(ledgers)
   if (chosen) setCurrentLedger(chosen)
   return ledgers
 }

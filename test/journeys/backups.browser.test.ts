@@ -18,6 +18,9 @@ test('a ledger is brought in from a stick, backed up, archived, and its older pa
   await desktop.type('账套名称', '临时账套')
   await desktop.press('确认创建')
   await desktop.see('临时账套（企业）')
+  await desktop.press('账务处理')
+  await desktop.press('凭证录入')
+  await page.locator('input[aria-label="voucher-row-summary"]').fill('未写完')
   await desktop.press('账套设置')
   await desktop.press('账套备份')
   await desktop.press('创建归档')
@@ -29,8 +32,10 @@ test('a ledger is brought in from a stick, backed up, archived, and its older pa
   rmSync(join(packagePath, 'note.txt'))
   const work = await watchWork(page)
   await importFrom(desktop, packagePath)
-  await desktop.see('已从路径导入账套备份：华东贸易')
+  await desktop.see('还有未保存的内容，切换账套将丢失')
+  await desktop.press('放弃修改并切换')
   await desktop.see('华东贸易（企业）')
+  await desktop.see('已从路径导入账套备份：华东贸易')
   expect(await work.evaluate(({ shownMs }) => shownMs)).toBeGreaterThan(200)
 
   for (const count of [1, 2, 3]) {
@@ -103,8 +108,8 @@ function watchWork(page: Page) {
   return page.evaluateHandle(() => {
     const work = { shownMs: 0, goneAt: 0, hasAsked: false }
     setInterval(() => {
-      const isAsking = document.querySelector('iframe') !== null
-      work.hasAsked ||= isAsking
+      const isAsking = document.querySelector('iframe, [role="alertdialog"]') !== null
+      work.hasAsked ||= document.querySelector('iframe') !== null
       if (!work.hasAsked || isAsking || !document.querySelector('[aria-busy] .animate-spin')) return
       work.goneAt ||= performance.now()
       work.shownMs = performance.now() - work.goneAt

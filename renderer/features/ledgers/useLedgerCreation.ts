@@ -6,7 +6,7 @@ import { refreshLedgers, rememberUser } from '../../state/ledgerList.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { useUIStore } from '../../state/uiStore.ts'
 import { useSingleAction } from '../../state/useSingleAction.ts'
-import { localDate, showMessage } from '../../ui/index.ts'
+import { localDate, showMessage, switchLedger } from '../../ui/index.ts'
 import { createLedgerForm, findFormFault, isFormChanged, type LedgerForm } from './ledgerForm.ts'
 
 export const NAME_FIELD = 'new-ledger-name'
@@ -56,7 +56,8 @@ export function useLedgerCreation(): LedgerCreation {
       if (!reply.success) tell(reply)
       else if (isSameUser()) {
         close()
-        await refreshLedgers((ledgers) => ledgers.find(({ id }) => id === reply.id))
+        await refreshLedgers()
+        await switchLedger(reply.id)
       }
     } catch (error) {
       tell(error)

@@ -6,7 +6,7 @@ import { useLedgerStore } from '../../state/ledgerStore.ts'
 import { useLedgerRows } from '../../state/useLedgerRows.ts'
 import { useSingleAction } from '../../state/useSingleAction.ts'
 import { useWallpaperStore } from '../../state/wallpaperStore.ts'
-import { askQuestion, type Message, showMessage, useLedgerMessage } from '../../ui/index.ts'
+import { askQuestion, type Message, showMessage, switchLedger, useLedgerMessage } from '../../ui/index.ts'
 import type { Outcome, PackageAction } from './packageActions.ts'
 import { NO_LISTS, type PackageLists, readPackageLists } from './packageLists.ts'
 
@@ -68,7 +68,8 @@ export function usePackages(): Packages {
 
 async function openImportedLedger(ledgerId: number, isSameUser: () => boolean): Promise<void> {
   try {
-    await refreshLedgers((ledgers) => ledgers.find(({ id }) => id === ledgerId))
+    await refreshLedgers()
+    await switchLedger(ledgerId)
     // The package's preferences may have brought another picture.
     const wallpaper = await bridge.api.settings.wallpaper()
     if (isSameUser()) useWallpaperStore.getState().setWallpaper(wallpaper)

@@ -1,8 +1,8 @@
-import { listEdits } from '../state/editNotices.ts'
-import { useLedgerStore } from '../state/ledgerStore.ts'
-import type { TabDescriptor } from '../state/tabs.ts'
-import { useUIStore } from '../state/uiStore.ts'
-import { askQuestion } from '../ui/index.ts'
+import { listEdits } from '../../state/editNotices.ts'
+import { useLedgerStore } from '../../state/ledgerStore.ts'
+import type { TabDescriptor } from '../../state/tabs.ts'
+import { useUIStore } from '../../state/uiStore.ts'
+import { askQuestion } from '../dialogs/messageBoxes.tsx'
 
 /** What is typed on these pages belongs to no ledger, and stays. */
 const PAGES_OF_NO_LEDGER: TabDescriptor['componentType'][] = [
