@@ -132,6 +132,21 @@ test.each(['single', 'double'])(
   },
 )
 
+test('wherever a long voucher ends, its sums and signatures share a sheet with its last entry', async () => {
+  const books = await openPrintBooks()
+  const voucherIds: number[] = []
+  // One of these lengths just fills its second sheet.
+  for (let debitCount = 20; debitCount < 36; debitCount++) {
+    const debits = Array.from({ length: debitCount }, (): [string, number] => ['1122', 1])
+    const entries = [...debits, ['2202', -debitCount] as [string, number]]
+    voucherIds.push((await saveTestVoucher(books.admin, 1, { entries })).voucherId)
+  }
+  const { sheets } = await print(books, { type: 'voucher', voucherIds }, { orientation: 'landscape' })
+  const endings = sheets.flatMap(({ text }) => text.match(/2202|合计|制单/g)?.join() ?? [])
+  expect(endings).toEqual(voucherIds.map(() => '2202,合计,制单'))
+  expect(sheets.filter(({ text }) => !text.includes('会计科目'))).toEqual([])
+})
+
 test('the largest amount stands whole in its cell, also on a page that nobody has looked at', async () => {
   const books = await openPrintBooks()
   const voucherIds: number[] = []

@@ -104,8 +104,9 @@ th { white-space: pre-line; }
 .voucher-fit-cell { height: var(--preview-voucher-row-height); }
 .voucher-amount-cell { white-space: nowrap; }
 .voucher-amount-text { display: inline-block; width: 100%; line-height: 1.2; font-variant-numeric: tabular-nums; }
-/* A voucher longer than a sheet shows its sums once, below its last entry and with its signatures. */
+/* A voucher longer than a sheet shows its sums once, below its last entry and with its signatures. Entries and sums
+   form one group of rows: between two groups the browser honours "avoid" on the first sheet only. */
 .voucher-sheet-inner, .voucher-table tr { break-inside: avoid; }
-.voucher-table tfoot { display: table-row-group; }
-.voucher-table tfoot, .voucher-sheet-footer { break-before: avoid; }
+.voucher-table :is(tbody, tfoot) { display: contents; }
+.voucher-table tfoot tr, .voucher-sheet-footer { break-before: avoid; }
 `
