@@ -32,6 +32,8 @@ async function signIn(who: 'administrator' | 'clerk') {
     ...user,
     page,
     readLedger: () => findLedger(db, ledgerId),
+    movePeriodElsewhere: () =>
+      db.prepare("UPDATE ledgers SET current_period = '2027-01' WHERE id = ?").run(ledgerId),
     async typePeriod(period: string) {
       await page.click('[aria-label="选择会计期间"]', { count: 3 })
       await user.type(`${period}⏎`)
@@ -105,4 +107,19 @@ test('hidden tabs ask for nothing on a change of ledger, and catch up when they 
   expect(application.sent.toSorted()).toEqual(['ledger:list', 'ledger:yearOverview', 'settings:preferences'])
   await user.page.click('[role="tab"][title^="期初数录入"]')
   await user.see('库存现金')
+})
+
+test('a save that is refused after its ledger was left is told in a box', async () => {
+  const user = await signIn('administrator')
+  await user.openFeature('账务处理', '凭证录入')
+  await user.page.waitForSelector('[aria-label="voucher-row-summary"]:focus')
+  await user.type('房租⏎6602⏎5⏎⏎⏎2202⏎⏎5')
+  user.movePeriodElsewhere()
+  const answer = application.hold('voucher:save')
+  await user.pressCommand('s')
+  await expect.poll(() => application.sent).toContain('voucher:save')
+  await user.chooseLedger(SECOND)
+  await user.see('单位：乙公司')
+  answer()
+  await user.see('甲公司 的凭证未保存：')
 })
