@@ -1,7 +1,6 @@
 import { lstatSync } from 'node:fs'
 import { isAbsolute, join, parse, relative, resolve, sep, win32 } from 'node:path'
-
-const RESERVED_DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i
+import { isWindowsName } from '../../shared/windowsNames.ts'
 
 /**
  * Turns a relative path from a plan, a manifest or a package into an absolute path that lies below the base
@@ -36,15 +35,7 @@ export function requireStoredFilename(value: unknown): asserts value is string {
 }
 
 function validateSegment(segment: string): void {
-  // The last test covers '.' and '..' too.
-  if (
-    !segment ||
-    /[<>:"|?*\u0000-\u001f]/.test(segment) ||
-    /[. ]$/.test(segment) ||
-    RESERVED_DEVICE_NAME.test(segment)
-  ) {
-    throw new Error('不安全的相对路径名称')
-  }
+  if (!isWindowsName(segment)) throw new Error('不安全的相对路径名称')
 }
 
 /** Looks at every folder on the way, from the root down: a link above the base would lead elsewhere too. */

@@ -3,6 +3,7 @@ import { accessSync, constants, createWriteStream, lstatSync, realpathSync, rmSy
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import type { Writable } from 'node:stream'
 import { finished } from 'node:stream/promises'
+import { findUnfitWindowsName } from '../../shared/windowsNames.ts'
 import { invalid } from '../runtime/commandError.ts'
 import { blameFile } from '../runtime/explainError.ts'
 import type { RuntimeContext } from '../runtime/runtimeContext.ts'
@@ -24,6 +25,7 @@ export async function writeUserFile(
   filePath: string,
   contents: FileContents,
 ): Promise<void> {
+  if (process.platform === 'win32') assertWindowsNames(filePath)
   assertOutsideUserData(runtime, filePath)
   const target = realPathOf(filePath)
   const earlier = lstatSync(target, { throwIfNoEntry: false })
@@ -53,6 +55,16 @@ export function assertOutsideUserData({ userDataPath }: UserData, filePath: stri
   const way = relative(comparable(userDataPath), comparable(filePath))
   if (way.split(sep)[0] === '..' || isAbsolute(way)) return
   throw invalid('不能把文件保存到应用的数据目录中，请选择其他位置', { filePath })
+}
+
+/** Windows refuses only some of them: "A:B.xlsx" names a hidden stream of a file A, and "nul" a device. */
+function assertWindowsNames(filePath: string): void {
+  const name = findUnfitWindowsName(filePath)
+  if (name === undefined) return
+  throw invalid(
+    `Windows 不允许使用名称“${name}”：不能含有 < > : " | ? *，不能以句点或空格结尾，也不能是 CON、NUL 等设备名`,
+    { filePath },
+  )
 }
 
 /** The system's own answer also knows the short names and the substituted drives of Windows. */

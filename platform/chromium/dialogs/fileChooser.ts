@@ -1,6 +1,7 @@
 import { access, constants, mkdir, opendir } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve, sep } from 'node:path'
+import { isWindowsName } from '../../../shared/windowsNames.ts'
 import type { FileFilter } from '../../dialogs.ts'
 import { fileErrorText } from '../../fileErrorText.ts'
 import type { FileJob, FileQuestion, FileReply, FolderListing, Target } from './fileQuestions.ts'
@@ -165,5 +166,5 @@ function filterLabel({ name, extensions }: FileFilter): string {
 
 function isUsableName(name: string): boolean {
   if (name === '' || name === '.' || name === '..' || /[\\/]/.test(name)) return false
-  return process.platform !== 'win32' || !/[<>:"|?*]|[. ]$|^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(name)
+  return process.platform !== 'win32' || isWindowsName(name)
 }
