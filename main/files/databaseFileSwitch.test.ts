@@ -1,6 +1,7 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import fs, { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import { dirname, join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { crashAfterChanges } from '../../test/support/diskCrash.ts'
 import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { recoverDatabaseFileSwitch, switchDatabaseFile } from './databaseFileSwitch.ts'
@@ -82,6 +83,22 @@ test('a switch that cannot be done changes nothing and says why', () => {
   ).toThrow('无效的导入资产批次')
   expect(readFiles()).toEqual(files)
   expect(readdirSync(folder)).toContain('prepared-assets')
+})
+
+test('books that another program holds open stay as they are, and need no recovery', () => {
+  prepareSwitch()
+  const { renameSync } = fs
+  fs.renameSync = (from, to) => {
+    if (to !== databasePath()) return renameSync(from, to)
+    throw Object.assign(new Error('held open'), { code: 'EPERM', syscall: 'rename', path: from })
+  }
+  syncBuiltinESMExports()
+  onTestFinished(() => {
+    fs.renameSync = renameSync
+    syncBuiltinESMExports()
+  })
+  expect(runSwitch).toThrow(expect.objectContaining({ code: 'EPERM', path: databasePath() }))
+  expect(readFiles()).toEqual(BEFORE)
 })
 
 const OWNER = 'zelk-database-switch-v1'

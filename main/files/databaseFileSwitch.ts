@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { blameFile } from '../runtime/explainError.ts'
 import {
   assetLocation,
   type DatabaseSwitchJournal,
@@ -93,7 +94,11 @@ function replaceFiles(recovery: string, { databasePath, assets }: Switch): void 
   for (const member of ['wal', 'shm'] as const) {
     rmSync(databasePath + MEMBER_SUFFIXES[member], { force: true })
   }
-  renameEntry(join(recovery, 'prepared.db'), databasePath)
+  try {
+    renameEntry(join(recovery, 'prepared.db'), databasePath)
+  } catch (error) {
+    throw blameFile(error, databasePath, join(recovery, 'prepared.db'))
+  }
   publishFile(recovery, { text: '1', from: 'commit.pending', to: 'committed' })
 }
 

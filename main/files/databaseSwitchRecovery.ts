@@ -2,6 +2,8 @@ import { existsSync, lstatSync, readFileSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { resolveContainedPath } from './containedPath.ts'
 import { copyDurable } from './durableFile.ts'
+import { computeFileSha256 } from './fileIntegrity.ts'
+import { flushFolder } from './fileTree.ts'
 import { isOwnedFolder, removeOwnedFolder } from './ownedFolder.ts'
 import { renameEntry } from './renameEntry.ts'
 
@@ -57,16 +59,23 @@ function restoreFiles(recovery: string, databasePath: string, journal: DatabaseS
   rmSync(join(recovery, 'prepared.db'), { force: true })
   for (const member of MEMBERS) {
     const path = databasePath + MEMBER_SUFFIXES[member]
-    if (journal.original[member]) {
-      copyDurable(join(recovery, `${member}.original`), join(recovery, `${member}.rollback`))
+    const copy = join(recovery, `${member}.original`)
+    if (!journal.original[member]) rmSync(path, { force: true })
+    else if (!isUnchanged(path, copy)) {
+      copyDurable(copy, join(recovery, `${member}.rollback`))
       renameEntry(join(recovery, `${member}.rollback`), path)
-    } else {
-      rmSync(path, { force: true })
     }
   }
+  flushFolder(dirname(databasePath))
   if (journal.assetGeneration !== undefined) {
     rmSync(assetLocation(databasePath, journal.assetGeneration), { recursive: true, force: true })
   }
+}
+
+/** On Windows a file that another program holds open bars the switch, and would bar its own restoring too. */
+function isUnchanged(path: string, copy: string): boolean {
+  const file = lstatSync(path, { throwIfNoEntry: false })
+  return file?.isFile() === true && computeFileSha256(path) === computeFileSha256(copy)
 }
 
 function readJournal(recovery: string, journalPath: string): DatabaseSwitchJournal {
