@@ -34,7 +34,7 @@ export function TabBar() {
         type="button"
         aria-label="新增空白标签"
         title="新增空白标签"
-        onMouseDown={(event) => event.preventDefault()}
+        onMouseDown={leaveFocusToPage}
         onClick={addBlankTab}
         className="mx-1 mb-1 flex size-6 shrink-0 items-center justify-center rounded-control border border-transparent text-muted hover:bg-picked hover:text-ink focus-ring"
       >
@@ -81,8 +81,7 @@ function Tab({ tab, isActive, clickedTabId }: TabProps) {
       aria-controls={panelId(tab.id)}
       tabIndex={isActive ? 0 : -1}
       title={`${tab.title}（双击可关闭）`}
-      // The focus stays in the page: after a click one goes on typing there.
-      onMouseDown={(event) => event.preventDefault()}
+      onMouseDown={leaveFocusToPage}
       onClick={(event) => {
         if (event.detail <= 1) clickedTabId.current = tab.id
         setActiveTab(tab.id)
@@ -134,6 +133,14 @@ function useIsCut(tab: React.RefObject<HTMLElement | null>): boolean {
     return () => observer.disconnect()
   }, [tab])
   return isCut
+}
+
+/** After a click one goes on typing in the page: the tab takes no focus, and header and sidebar give it up. */
+function leaveFocusToPage(event: React.MouseEvent) {
+  event.preventDefault()
+  const focused = document.activeElement
+  const isInFrame = focused?.closest('header, nav') && !focused.closest('[role="tabpanel"]')
+  if (isInFrame && focused instanceof HTMLElement) focused.blur()
 }
 
 function focusTab(element: Element | null | undefined) {

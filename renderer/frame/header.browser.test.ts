@@ -69,6 +69,20 @@ test('a clerk looks at another month unasked, and is told where vouchers are sti
   expect(await user.readPage()).not.toContain('凭证仍在')
 })
 
+test('a click on a tab takes over the month just typed, and typing goes on in the page', async () => {
+  const user = await signIn('administrator')
+  await user.openFeature('账务处理', '凭证录入')
+  await user.see('单位：甲公司')
+  await user.page.click('[role="tab"][title^="首页"]')
+  await user.page.click('[aria-label="选择会计期间"]', { count: 3 })
+  await user.type('2026-12')
+  await user.page.click('[role="tab"][title^="凭证录入"]')
+  await expect.poll(user.readLedger).toMatchObject({ current_period: '2026-12' })
+  await user.settle(() => {})
+  await user.type('房租')
+  expect(await user.page.$eval('input[aria-label="voucher-row-summary"]', ({ value }) => value)).toBe('房租')
+})
+
 test('another ledger: typed work is asked about, and the request to show a voucher ends', async () => {
   const user = await signIn('administrator')
   await user.openFeature('账务处理', '凭证管理')
