@@ -1,4 +1,5 @@
-import { isRecord } from '../../shared/isRecord.ts'
+import { parseDigits } from '../../shared/isPositiveInteger.ts'
+import { fieldsOf } from '../../shared/isRecord.ts'
 import { formatPeriodLabel, getPeriodDateRange, isPeriod } from '../../shared/periods.ts'
 import type { InteractiveShellState } from './shellState.ts'
 
@@ -26,7 +27,7 @@ export function applyInteractiveContext(
   { domain, action, payload: typed }: { domain: string; action: string; payload: unknown },
   { ledgerId, period }: InteractiveShellState,
 ): PreparedCommand {
-  const payload = isRecord(typed) ? { ...typed } : {}
+  const payload = { ...fieldsOf(typed) }
   const fill = PERIOD_FILLERS.get(`${domain} ${action}`)
   if (!fill) return { domain, action, payload }
   if (findGivenLedgerId(payload) === undefined && ledgerId !== undefined) payload.ledgerId = ledgerId
@@ -50,8 +51,7 @@ export function getInteractivePromptPlan({ domain, action, payload }: PreparedCo
 
 /** A flag's value arrives as text. */
 export function findGivenLedgerId({ ledgerId }: Payload): number | undefined {
-  if (typeof ledgerId === 'number') return ledgerId
-  return typeof ledgerId === 'string' && /^\d+$/.test(ledgerId.trim()) ? Number(ledgerId) : undefined
+  return typeof ledgerId === 'number' ? ledgerId : parseDigits(ledgerId)
 }
 
 function fillPeriod(payload: Payload, contextPeriod?: string): Payload {

@@ -1,5 +1,11 @@
 // The texts that name an exported file or its sheet come from the books, and may hold anything.
 
+/** What a file dialog offers for each kind of export. */
+export const FILE_FILTERS = {
+  xlsx: [{ name: 'Excel 工作簿', extensions: ['xlsx'] }],
+  pdf: [{ name: 'PDF 文档', extensions: ['pdf'] }],
+}
+
 export function toOneLine(text = ''): string {
   return text.replace(/\s+/g, ' ').trim()
 }

@@ -1,4 +1,5 @@
 import type { RequestEvent } from '../../platform/messages.ts'
+import { fieldsOf } from '../../shared/isRecord.ts'
 import {
   deleteArchiveCommand,
   exportArchiveCommand,
@@ -6,11 +7,9 @@ import {
   listArchivesCommand,
   validateArchiveCommand,
 } from '../commands/packages/archiveCommands.ts'
-import { explainError } from '../runtime/explainError.ts'
 import { ARCHIVE_LAST_DIR_KEY } from '../services/packages/packageFolders.ts'
 import type { IpcServices } from './ipcServices.ts'
 import {
-  CANCELLED,
   describeList,
   type FolderDialog,
   listOfLedger,
@@ -18,9 +17,8 @@ import {
   toDeletionReply,
   toValidationReply,
 } from './packageRequests.ts'
-import { isCommandSuccess, toLegacySuccess } from './replies.ts'
-import { replyWithFailure } from './settingsReplies.ts'
-import { fieldsOf, handleInvoke, handleRead, type ReplyTo } from './typedInvoke.ts'
+import { CANCELLED, isCommandSuccess, replyWithFailure, toLegacySuccess, toThrownFailure } from './replies.ts'
+import { handleInvoke, handleRead, type ReplyTo } from './typedInvoke.ts'
 import { createCommandContextFromEvent } from './windowSessions.ts'
 
 const EXPORT_DIALOG: FolderDialog = {
@@ -96,7 +94,6 @@ async function validateArchive(
     const result = await validateArchiveCommand(createCommandContextFromEvent(services, event), { exportId })
     return isCommandSuccess(result) ? toValidationReply(result.data) : toLegacySuccess(result)
   } catch (thrown) {
-    const error = explainError(thrown, '校验电子档案失败')
-    return { success: false, error, errorCode: 'INTERNAL_ERROR', errorDetails: null }
+    return toThrownFailure(thrown, '校验电子档案失败')
   }
 }

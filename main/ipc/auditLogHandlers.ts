@@ -1,14 +1,15 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { RequestEvent } from '../../platform/messages.ts'
 import type { AuditLogExportReply } from '../../shared/contracts/requests/auditLog.ts'
+import { fieldsOf } from '../../shared/isRecord.ts'
 import { requireCommandAdmin } from '../commands/framework/authz.ts'
 import { withCommandResult } from '../commands/framework/result.ts'
 import { exportAuditLogsCommand, listAuditLogsCommand } from '../commands/logs/auditLogCommands.ts'
 import { SESSION_DENIED_MESSAGE } from '../security/sessionAuthority.ts'
 import type { SessionIdentity } from '../security/sessionIdentity.ts'
 import type { IpcServices } from './ipcServices.ts'
-import { isCommandSuccess, toErrorReply } from './replies.ts'
-import { fieldsOf, handleInvoke, handleRead } from './typedInvoke.ts'
+import { CANCELLED, isCommandSuccess, toErrorReply } from './replies.ts'
+import { handleInvoke, handleRead } from './typedInvoke.ts'
 import { createCommandContextFromEvent, getSessionByEvent } from './windowSessions.ts'
 
 export function registerAuditLogHandlers(services: IpcServices): void {
@@ -35,7 +36,7 @@ async function exportAuditLogs(
       filters: [{ name: 'CSV 文件', extensions: ['csv'] }],
       mustBeNew: true,
     })
-    if (!filePath) return { success: false, cancelled: true }
+    if (!filePath) return CANCELLED
     // Somebody else may have signed in while the dialog was open.
     if (!isStillSignedIn(services, event, check.data.session)) {
       return { success: false, error: SESSION_DENIED_MESSAGE, errorCode: 'UNAUTHORIZED' }

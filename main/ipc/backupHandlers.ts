@@ -1,4 +1,5 @@
 import type { RequestEvent } from '../../platform/messages.ts'
+import { fieldsOf } from '../../shared/isRecord.ts'
 import {
   createBackupCommand,
   deleteBackupCommand,
@@ -17,7 +18,6 @@ import {
 import { rememberFolderOf } from '../services/settings/pathPreference.ts'
 import type { IpcServices } from './ipcServices.ts'
 import {
-  CANCELLED,
   describeList,
   type FolderDialog,
   listOfLedger,
@@ -26,9 +26,8 @@ import {
   toDeletionReply,
   toValidationReply,
 } from './packageRequests.ts'
-import { isCommandSuccess, toErrorReply, toLegacySuccess } from './replies.ts'
-import { replyWithFailure } from './settingsReplies.ts'
-import { fieldsOf, handleInvoke, handleRead, type ReplyTo } from './typedInvoke.ts'
+import { CANCELLED, isCommandSuccess, replyWithFailure, toErrorReply, toLegacySuccess } from './replies.ts'
+import { handleInvoke, handleRead, type ReplyTo } from './typedInvoke.ts'
 import { createCommandContextFromEvent, requireAdmin, requireAuth } from './windowSessions.ts'
 
 const CREATE_DIALOG = backupDialog('选择账套备份保存目录', BACKUP_CREATE_LAST_DIR_KEY, {

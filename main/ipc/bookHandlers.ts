@@ -1,4 +1,5 @@
 import type { RequestEvent } from '../../platform/messages.ts'
+import { type Fields, fieldsOf } from '../../shared/isRecord.ts'
 import {
   getAuxiliaryBalancesCommand,
   getAuxiliaryDetailCommand,
@@ -8,20 +9,14 @@ import {
 } from '../commands/books/bookCommands.ts'
 import { exportBookQueryCommand } from '../commands/books/bookExportCommands.ts'
 import { createErrorResult } from '../commands/framework/result.ts'
+import { FILE_FILTERS } from '../files/exportNames.ts'
 import { invalid } from '../runtime/commandError.ts'
 import { buildBookQueryExportDefaultPath } from '../services/books/export/bookQueryExport.ts'
 import { assertExportable, readExportHeading } from '../services/books/export/exportTable.ts'
 import type { IpcServices } from './ipcServices.ts'
-import { toLegacySuccess } from './replies.ts'
-import { fieldsOf, handleInvoke, handleRead, type ReplyTo, type Telemetry } from './typedInvoke.ts'
+import { CANCELLED, toLegacySuccess, toThrownFailure } from './replies.ts'
+import { handleInvoke, handleRead, lengthOf, type ReplyTo, type Telemetry } from './typedInvoke.ts'
 import { createCommandContextFromEvent } from './windowSessions.ts'
-
-type Fields = Record<string, unknown>
-
-const FILTERS = {
-  xlsx: [{ name: 'Excel 工作簿', extensions: ['xlsx'] }],
-  pdf: [{ name: 'PDF 文档', extensions: ['pdf'] }],
-}
 
 export function registerBookQueryHandlers(services: IpcServices): void {
   const rangeFacts = queryFacts(({ subjectCodeStart, subjectCodeEnd }) => ({
@@ -72,20 +67,19 @@ async function exportBook(
   }
   try {
     const filePath = table.filePath || (await askForFile(services, event, table))
-    if (!filePath) return { success: false, cancelled: true }
+    if (!filePath) return CANCELLED
     // Only now: the session may have ended, or the books may have been replaced, while the dialog was open.
     const context = createCommandContextFromEvent(services, event)
     return toLegacySuccess(await exportBookQueryCommand(context, { ...table, filePath }))
   } catch (error) {
-    const message = (error instanceof Error && error.message) || '导出账簿失败'
-    return { success: false, error: message, errorCode: 'INTERNAL_ERROR', errorDetails: null }
+    return toThrownFailure(error, '导出账簿失败')
   }
 }
 
 function askForFile({ dialogs, getDatabase, runtime }: IpcServices, event: RequestEvent, table: Fields) {
   const heading = readExportHeading(table)
   const defaultPath = buildBookQueryExportDefaultPath(getDatabase(), runtime, heading)
-  return dialogs.saveFile(event.window, { defaultPath, filters: FILTERS[heading.format] })
+  return dialogs.saveFile(event.window, { defaultPath, filters: FILE_FILTERS[heading.format] })
 }
 
 function queryFacts(ownFacts: (query: Fields) => Fields): Telemetry {
@@ -98,13 +92,13 @@ function queryFacts(ownFacts: (query: Fields) => Fields): Telemetry {
 
 function exportFacts(request: unknown): Fields {
   const { ledgerId, bookType, format, columns, rows, filePath } = fieldsOf(request)
-  const count = (list: unknown) => (Array.isArray(list) ? list.length : 0)
+
   return {
     ledgerId,
     bookType,
     format,
-    columnCount: count(columns),
-    rowCount: count(rows),
+    columnCount: lengthOf(columns),
+    rowCount: lengthOf(rows),
     hasFilePath: Boolean(filePath),
   }
 }

@@ -1,3 +1,4 @@
+import { fieldsOf } from '../../shared/isRecord.ts'
 import {
   applyLedgerTemplateCommand,
   createLedgerCommand,
@@ -11,7 +12,7 @@ import {
 } from '../commands/ledgers/ledgerCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { isCommandSuccess, toErrorReply } from './replies.ts'
-import { fieldsOf, handleInvoke, handleRead, handleWrite } from './typedInvoke.ts'
+import { handleInvoke, handleRead, handleWrite } from './typedInvoke.ts'
 import { createCommandContextFromEvent } from './windowSessions.ts'
 
 export function registerLedgerHandlers(services: IpcServices): void {

@@ -10,8 +10,8 @@ import type { Command, CommandResult } from '../commands/framework/types.ts'
 import { readOptionalId } from '../commands/packages/packagePayloads.ts'
 import { loadLedger } from '../services/ledgers/ledgerCatalog.ts'
 import {
-  getDefaultExportFolder,
-  getPathPreferenceWithFallback,
+  type ExportPlace,
+  getExportFolder,
   rememberPathPreference,
 } from '../services/settings/pathPreference.ts'
 import type { IpcServices } from './ipcServices.ts'
@@ -21,14 +21,8 @@ import { requireLedgerAccess } from './windowSessions.ts'
 
 // What the requests of backups and those of archives have in common.
 
-export const CANCELLED = { success: false, cancelled: true } as const
-
-export interface FolderDialog {
+export interface FolderDialog extends ExportPlace {
   title: string
-  /** The settings that may remember where it starts; the first is its own. */
-  keys: [string, ...string[]]
-  /** Among the user's documents, when they don't. */
-  defaultFolder: string
   canCreateFolder: boolean
 }
 
@@ -37,12 +31,10 @@ export async function pickDirectory(
   { dialogs, getDatabase, runtime }: IpcServices,
   event: RequestEvent,
   sentPath: unknown,
-  { title, keys, defaultFolder, canCreateFolder }: FolderDialog,
+  { title, canCreateFolder, ...place }: FolderDialog,
 ): Promise<string | null> {
   if (typeof sentPath === 'string' && sentPath) return sentPath
-  const defaultPath =
-    getPathPreferenceWithFallback(getDatabase(), keys) ??
-    getDefaultExportFolder(runtime.documentsPath, defaultFolder)
+  const defaultPath = getExportFolder(getDatabase(), runtime.documentsPath, place)
   return (await dialogs.chooseFolder(event.window, { title, defaultPath, canCreateFolder })) || null
 }
 

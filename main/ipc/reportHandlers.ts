@@ -1,4 +1,5 @@
 import type { RequestEvent } from '../../platform/messages.ts'
+import { type Fields, fieldsOf } from '../../shared/isRecord.ts'
 import { exportReportCommand, exportReportsBatchCommand } from '../commands/reporting/reportExportCommands.ts'
 import {
   deleteReportCommand,
@@ -7,7 +8,6 @@ import {
   listReportsCommand,
 } from '../commands/reporting/reportingCommands.ts'
 import { NO_SNAPSHOT_CHOSEN } from '../commands/reporting/reportPayloads.ts'
-import { explainError } from '../runtime/explainError.ts'
 import {
   buildReportExportDefaultPath,
   getPreferredReportExportBatchDir,
@@ -15,12 +15,10 @@ import {
   toReportExportFormat,
 } from '../services/reporting/exports/reportExportPaths.ts'
 import type { IpcServices } from './ipcServices.ts'
-import { isCommandSuccess, toLegacyFailure, toLegacySuccess } from './replies.ts'
+import { CANCELLED, isCommandSuccess, toLegacyFailure, toLegacySuccess, toThrownFailure } from './replies.ts'
 import { registerTaxTemplateHandlers } from './taxTemplateHandlers.ts'
-import { fieldsOf, handleInvoke, handleRead, handleWrite, type ReplyTo } from './typedInvoke.ts'
+import { handleInvoke, handleRead, handleWrite, lengthOf, type ReplyTo } from './typedInvoke.ts'
 import { createCommandContextFromEvent } from './windowSessions.ts'
-
-type Fields = Record<string, unknown>
 
 const DETAIL_FAILED = '获取报表详情失败'
 
@@ -40,14 +38,19 @@ export function registerReportingHandlers(services: IpcServices): void {
   handleInvoke(
     services,
     'report:export',
-    (event, request) => exportReport(services, event, fieldsOf(request)).catch(toFailure('导出报表失败')),
+    (event, request) =>
+      exportReport(services, event, fieldsOf(request)).catch((thrown) =>
+        toThrownFailure(thrown, '导出报表失败'),
+      ),
     facts(({ ledgerId = null, snapshotId, format }) => ({ ledgerId, snapshotId, format })),
   )
   handleInvoke(
     services,
     'report:batchExport',
     (event, request) =>
-      exportReports(services, event, fieldsOf(request)).catch(toFailure('批量导出报表失败')),
+      exportReports(services, event, fieldsOf(request)).catch((thrown) =>
+        toThrownFailure(thrown, '批量导出报表失败'),
+      ),
     facts(({ ledgerId = null, snapshotIds, format }) => ({
       ledgerId,
       snapshotCount: lengthOf(snapshotIds),
@@ -91,7 +94,7 @@ async function exportReport(
       defaultPath: buildReportExportDefaultPath(getStartFolder(services), detail.data, format),
       filters: getReportExportFilters(format),
     }))
-  if (!filePath) return { success: false, cancelled: true }
+  if (!filePath) return CANCELLED
   const context = createCommandContextFromEvent(services, event)
   return toLegacySuccess(await exportReportCommand(context, { ...request, filePath }))
 }
@@ -116,7 +119,7 @@ async function exportReports(
       defaultPath: getStartFolder(services),
       canCreateFolder: true,
     }))
-  if (!directoryPath) return { success: false, cancelled: true }
+  if (!directoryPath) return CANCELLED
   const context = createCommandContextFromEvent(services, event)
   return toLegacySuccess(await exportReportsBatchCommand(context, { ...request, directoryPath }))
 }
@@ -125,20 +128,7 @@ function getStartFolder({ getDatabase, runtime }: IpcServices): string {
   return getPreferredReportExportBatchDir(getDatabase(), runtime.documentsPath)
 }
 
-function toFailure(fallback: string) {
-  return (thrown: unknown) => ({
-    success: false as const,
-    error: explainError(thrown, fallback),
-    errorCode: 'INTERNAL_ERROR',
-    errorDetails: null,
-  })
-}
-
 /** What the runtime log is told of a request. */
 function facts(pick: (fields: Fields) => Fields): (request: unknown) => Fields {
   return (request) => pick(fieldsOf(request))
-}
-
-function lengthOf(list: unknown): number {
-  return Array.isArray(list) ? list.length : 0
 }

@@ -1,4 +1,5 @@
 import type { RequestEvent } from '../../platform/messages.ts'
+import { fieldsOf } from '../../shared/isRecord.ts'
 import {
   checkDiagnosticsExportCommand,
   DIAGNOSTICS_EXPORT_LAST_DIR_KEY,
@@ -8,17 +9,16 @@ import {
   resetDiagnosticsDirectoryCommand,
   setDiagnosticsDirectoryCommand,
 } from '../commands/settings/diagnosticsCommands.ts'
-import { getDefaultExportFolder, getPathPreferenceWithFallback } from '../services/settings/pathPreference.ts'
+import { getExportFolder } from '../services/settings/pathPreference.ts'
 import type { IpcServices } from './ipcServices.ts'
-import { toLegacySuccess } from './replies.ts'
+import { CANCELLED, replyWithFailure, toLegacySuccess } from './replies.ts'
 import {
   handleSettingsRead,
   handleSettingsWrite,
   legacySettingsResult,
-  replyWithFailure,
   unwrapSettingsResult,
 } from './settingsReplies.ts'
-import { fieldsOf, handleInvoke, type ReplyTo } from './typedInvoke.ts'
+import { handleInvoke, type ReplyTo } from './typedInvoke.ts'
 import { createCommandContextFromEvent, requirePermission } from './windowSessions.ts'
 
 export function registerLogFolderHandlers(services: IpcServices): void {
@@ -53,7 +53,7 @@ function chooseLogFolder(services: IpcServices, event: RequestEvent) {
     requirePermission(services, event, 'system_settings')
     const { logDirectory } = unwrapSettingsResult(await getDiagnosticsStatusCommand(context()))
     const directoryPath = await chooseFolder(services, event, logDirectory)
-    if (!directoryPath) return { success: false, cancelled: true }
+    if (!directoryPath) return CANCELLED
     const result = await setDiagnosticsDirectoryCommand(context(), { directoryPath })
     return legacySettingsResult(result, (data) => data, fallback)
   })
@@ -70,8 +70,8 @@ async function exportLogs(
   if (!check.success) return check
   const directoryPath =
     (typeof givenPath === 'string' && givenPath.trim()) ||
-    (await chooseFolder(services, event, getExportFolder(services)))
-  if (!directoryPath) return { success: false, cancelled: true }
+    (await chooseFolder(services, event, getStartFolder(services)))
+  if (!directoryPath) return CANCELLED
   const result = await exportDiagnosticsLogsCommand(context(), { directoryPath })
   return { success: true, ...unwrapSettingsResult(result) }
 }
@@ -80,9 +80,9 @@ function chooseFolder({ dialogs }: IpcServices, event: RequestEvent, defaultPath
   return dialogs.chooseFolder(event.window, { defaultPath, canCreateFolder: true })
 }
 
-function getExportFolder({ getDatabase, runtime }: IpcServices): string {
-  return (
-    getPathPreferenceWithFallback(getDatabase(), [DIAGNOSTICS_EXPORT_LAST_DIR_KEY]) ??
-    getDefaultExportFolder(runtime.documentsPath, '日志导出')
-  )
+function getStartFolder({ getDatabase, runtime }: IpcServices): string {
+  return getExportFolder(getDatabase(), runtime.documentsPath, {
+    keys: [DIAGNOSTICS_EXPORT_LAST_DIR_KEY],
+    defaultFolder: '日志导出',
+  })
 }

@@ -2,7 +2,7 @@ import type { RequestName } from '../../shared/contracts/ipc.ts'
 import type { LegacyIpcResult } from '../../shared/contracts/reply.ts'
 import type { CommandResult } from '../commands/framework/types.ts'
 import type { IpcServices } from './ipcServices.ts'
-import { isCommandSuccess, toErrorReply } from './replies.ts'
+import { isCommandSuccess, replyWithFailure, toErrorReply } from './replies.ts'
 import { handleInvoke, type PromisedFields, type ReplyTo, type RunCommand } from './typedInvoke.ts'
 import { createCommandContextFromEvent } from './windowSessions.ts'
 
@@ -53,16 +53,4 @@ export function legacySettingsCommand<Data, Promised>(
   fallback: string,
 ): Promise<LegacyIpcResult<Promised>> {
   return replyWithFailure(fallback, async () => legacySettingsResult(await operation(), mapData, fallback))
-}
-
-/** Answers what the operation throws, an ended session included, where the call itself would fail. */
-export async function replyWithFailure<Promised>(
-  fallback: string,
-  operation: () => Promise<LegacyIpcResult<Promised>>,
-): Promise<LegacyIpcResult<Promised>> {
-  try {
-    return await operation()
-  } catch (error) {
-    return { success: false, error: (error instanceof Error && error.message) || fallback }
-  }
 }

@@ -10,12 +10,8 @@ import {
 } from '../commands/settings/wallpaperCommands.ts'
 import { readWallpaperSourceAsDataUrl } from '../services/settings/wallpaperCropService.ts'
 import type { IpcServices } from './ipcServices.ts'
-import {
-  handleSettingsRead,
-  handleSettingsWrite,
-  replyWithFailure,
-  unwrapSettingsResult,
-} from './settingsReplies.ts'
+import { CANCELLED, replyWithFailure } from './replies.ts'
+import { handleSettingsRead, handleSettingsWrite, unwrapSettingsResult } from './settingsReplies.ts'
 import { handleInvoke, type ReplyTo } from './typedInvoke.ts'
 import { createCommandContextFromEvent, requireAuth } from './windowSessions.ts'
 
@@ -47,7 +43,7 @@ async function chooseWallpaper(
     title: '选择自定义壁纸',
     filters: [{ name: '图片文件', extensions: [...WALLPAPER_SUPPORTED_FORMATS] }],
   })
-  if (!sourcePath) return { success: false, cancelled: true }
+  if (!sourcePath) return CANCELLED
   const context = createCommandContextFromEvent(services, event)
   const analysis = unwrapSettingsResult(await analyzeWallpaperCommand(context, { sourcePath }))
   const { extension } = analysis

@@ -1,8 +1,8 @@
 import type { RequestEvent } from '../../platform/messages.ts'
 import { parsePositiveInteger } from '../../shared/isPositiveInteger.ts'
+import { type Fields, fieldsOf } from '../../shared/isRecord.ts'
 import type { CommandContext } from '../commands/framework/types.ts'
 import { exportTaxTemplateCommand } from '../commands/reporting/taxTemplateCommand.ts'
-import { explainError } from '../runtime/explainError.ts'
 import { findLedger } from '../services/ledgers/ledgerCatalog.ts'
 import {
   resolveNpoTaxTemplatePeriod,
@@ -16,11 +16,9 @@ import {
   rememberTaxTemplateOutputFile,
 } from '../services/reporting/tax/taxTemplatePaths.ts'
 import type { IpcServices } from './ipcServices.ts'
-import { isCommandSuccess, toLegacyFailure } from './replies.ts'
-import { fieldsOf, handleInvoke, type ReplyTo } from './typedInvoke.ts'
+import { CANCELLED, isCommandSuccess, toLegacyFailure, toThrownFailure } from './replies.ts'
+import { handleInvoke, type ReplyTo } from './typedInvoke.ts'
 import { createCommandContextFromEvent } from './windowSessions.ts'
-
-type Fields = Record<string, unknown>
 
 const EXPORT_FAILED = '导出税务模板失败'
 const SIGNED_OUT = {
@@ -59,7 +57,7 @@ async function chooseDirectory(
     defaultPath: getPreferredTaxTemplateOutputDir(db, actor.id, runtime.documentsPath),
     canCreateFolder: true,
   })
-  if (!directoryPath) return { success: false, cancelled: true }
+  if (!directoryPath) return CANCELLED
   // The books may have been opened anew while the dialog stood.
   rememberTaxTemplateOutputDirectory(services.getDatabase(), actor.id, directoryPath)
   return { success: true, directoryPath }
@@ -96,9 +94,7 @@ function buildDefaultOutputPath({ db, runtime }: CommandContext, userId: number,
 }
 
 function toTaxTemplateExceptionFailure(thrown: unknown) {
-  const error = explainError(thrown, EXPORT_FAILED)
-  const errorCode = TAX_TEMPLATE_PERIOD_VALIDATION_MESSAGES.includes(error)
-    ? 'VALIDATION_ERROR'
-    : 'INTERNAL_ERROR'
-  return { success: false as const, error, errorCode, errorDetails: null }
+  const failure = toThrownFailure(thrown, EXPORT_FAILED)
+  const isBadPeriod = TAX_TEMPLATE_PERIOD_VALIDATION_MESSAGES.includes(failure.error)
+  return isBadPeriod ? { ...failure, errorCode: 'VALIDATION_ERROR' } : failure
 }

@@ -17,20 +17,19 @@ import {
   saveCustomTemplateCommand,
   saveSubjectTemplateCommand,
 } from '../commands/templates/templateCommands.ts'
-import { getDefaultExportFolder, getPathPreferenceWithFallback } from '../services/settings/pathPreference.ts'
+import { FILE_FILTERS } from '../files/exportNames.ts'
+import { getExportFolder } from '../services/settings/pathPreference.ts'
 import { IMPORT_TEMPLATE_NAME_BY_STANDARD } from '../services/templates/importWorkbook.ts'
 import type { IpcServices } from './ipcServices.ts'
+import { CANCELLED, replyWithFailure } from './replies.ts'
 import {
   handleSettingsRead,
   handleSettingsWrite,
   legacySettingsResult,
-  replyWithFailure,
   unwrapSettingsResult,
 } from './settingsReplies.ts'
 import { handleInvoke } from './typedInvoke.ts'
 import { createCommandContextFromEvent, requireAdmin } from './windowSessions.ts'
-
-const WORKBOOK_FILTERS = [{ name: 'Excel 工作簿', extensions: ['xlsx'] }]
 
 export function registerTemplateHandlers(services: IpcServices): void {
   handleSettingsRead(services, 'settings:subjectTemplate', (context, standardType) =>
@@ -75,12 +74,12 @@ export function registerTemplateHandlers(services: IpcServices): void {
 function registerWorkbookHandlers(services: IpcServices): void {
   const { dialogs } = services
   const chooseWorkbook = (event: RequestEvent) =>
-    dialogs.openFile(event.window, { filters: WORKBOOK_FILTERS })
+    dialogs.openFile(event.window, { filters: FILE_FILTERS.xlsx })
 
   handleInvoke(services, 'settings:downloadTemplateWorkbook', (event, standardType) => {
     const chooseTarget = () => {
       const defaultPath = getTemplateDefaultPath(services, standardType)
-      return dialogs.saveFile(event.window, { defaultPath, filters: WORKBOOK_FILTERS })
+      return dialogs.saveFile(event.window, { defaultPath, filters: FILE_FILTERS.xlsx })
     }
     const fallback = '下载导入模板失败'
     return replyForFile(services, event, chooseTarget, fallback, async (context, filePath) => {
@@ -119,15 +118,16 @@ function replyForFile<Fields>(
   return replyWithFailure(fallback, async () => {
     requireAdmin(services, event)
     const filePath = await chooseFile(event)
-    if (!filePath) return { success: false, cancelled: true }
+    if (!filePath) return CANCELLED
     return reply(createCommandContextFromEvent(services, event), filePath)
   })
 }
 
 function getTemplateDefaultPath({ getDatabase, runtime }: IpcServices, standardType: unknown): string {
-  const folder =
-    getPathPreferenceWithFallback(getDatabase(), [SUBJECT_TEMPLATE_DOWNLOAD_LAST_DIR_KEY]) ??
-    getDefaultExportFolder(runtime.documentsPath, '导入模板')
+  const folder = getExportFolder(getDatabase(), runtime.documentsPath, {
+    keys: [SUBJECT_TEMPLATE_DOWNLOAD_LAST_DIR_KEY],
+    defaultFolder: '导入模板',
+  })
   const name = IMPORT_TEMPLATE_NAME_BY_STANDARD[standardType === 'enterprise' ? 'enterprise' : 'npo']
   return join(folder, `${name}.xlsx`)
 }

@@ -8,8 +8,6 @@ import type { IpcServices } from './ipcServices.ts'
 import { dataOrThrow, toLegacySuccess } from './replies.ts'
 import { createCommandContextFromEvent } from './windowSessions.ts'
 
-export { fieldsOf }
-
 /** What the page is promised as the reply to each request. */
 type Replies = {
   [Name in RequestName]: Name extends `${infer Group extends RequestGroup}:${infer Operation}`
@@ -81,6 +79,11 @@ export function handleInvoke<Name extends RequestName>(
     const options = { channel: name, baseDir: runtime.userDataPath, context: pickFacts(telemetry, args) }
     return withIpcTelemetry(options, () => handler(event, ...args))
   })
+}
+
+/** The runtime log is told how long a list is, never what it holds. */
+export function lengthOf(list: unknown): number {
+  return Array.isArray(list) ? list.length : 0
 }
 
 function pickFacts(telemetry: Telemetry, args: unknown[]): Record<string, unknown> | undefined {

@@ -1,3 +1,4 @@
+import { fieldsOf } from '../../shared/isRecord.ts'
 import { voucherBatchActionCommand } from '../commands/vouchers/voucherBatchCommands.ts'
 import {
   createVoucherCommand,
@@ -10,7 +11,7 @@ import {
   swapVoucherPositionsCommand,
 } from '../commands/vouchers/voucherNumberCommands.ts'
 import type { IpcServices } from './ipcServices.ts'
-import { fieldsOf, handleRead, handleWrite } from './typedInvoke.ts'
+import { handleRead, handleWrite } from './typedInvoke.ts'
 
 export function registerVoucherHandlers(services: IpcServices): void {
   handleRead(

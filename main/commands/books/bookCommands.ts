@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { BookQuery } from '../../../shared/contracts/requests/book.ts'
+import type { Fields } from '../../../shared/isRecord.ts'
 import { getAuxiliaryBalances } from '../../services/books/auxiliaryBalances.ts'
 import { getAuxiliaryDetail } from '../../services/books/auxiliaryDetail.ts'
 import { getDetailLedger } from '../../services/books/detailLedger.ts'
@@ -8,15 +9,7 @@ import { listSubjectBalances } from '../../services/books/subjectBalances.ts'
 import { requireCommandActor, requireCommandLedgerAccess } from '../framework/authz.ts'
 import { withCommandResult } from '../framework/result.ts'
 import type { Command } from '../framework/types.ts'
-import {
-  type Fields,
-  readBookQuery,
-  readCodeRange,
-  readFields,
-  readFilterText,
-  readId,
-  readText,
-} from './bookPayloads.ts'
+import { readBookQuery, readCodeRange, readFields, readFilterText, readId, readText } from './bookPayloads.ts'
 
 export const listSubjectBalancesCommand = bookCommand((db, query, { keyword, includeZeroBalance }) =>
   listSubjectBalances(db, {

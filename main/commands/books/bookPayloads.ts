@@ -1,10 +1,8 @@
 import type { BookQuery, SubjectCodeRange } from '../../../shared/contracts/requests/book.ts'
 import { parsePositiveInteger } from '../../../shared/isPositiveInteger.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { type Fields, isRecord } from '../../../shared/isRecord.ts'
 
 // Nothing is refused or mended here: what cannot be read names no date, ledger or subject, and the book says so.
-
-export type Fields = Record<string, unknown>
 
 /** No record has it. */
 const UNKNOWN_ID = 0

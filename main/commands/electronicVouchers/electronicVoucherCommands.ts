@@ -5,7 +5,7 @@ import type {
   ParsedElectronicVoucher,
   VerificationStatus,
 } from '../../../shared/contracts/requests/electronicVoucher.ts'
-import { fieldsOf } from '../../../shared/isRecord.ts'
+import { type Fields, fieldsOf } from '../../../shared/isRecord.ts'
 import { invalid, refusal } from '../../runtime/commandError.ts'
 import {
   listElectronicVouchers,
@@ -28,8 +28,6 @@ import {
   requireVerifiedElectronicVoucher,
   trackElectronicVoucherResult,
 } from './electronicVoucherWorkflow.ts'
-
-type Fields = Record<string, unknown>
 
 export const listElectronicVouchersCommand: Command<ElectronicVoucherListRow[]> = (context, payload) =>
   withCommandResult(context, () => {

@@ -2,12 +2,11 @@ import type {
   ElectronicVoucherExtract,
   ElectronicVoucherSource,
 } from '../../../shared/contracts/requests/electronicVoucher.ts'
+import type { Fields } from '../../../shared/isRecord.ts'
 import { INEXACT_AMOUNT_MESSAGE } from '../../../shared/money.ts'
 import { isCalendarDate } from '../../../shared/periods.ts'
 import { invalid } from '../../runtime/commandError.ts'
 import type { SourceData } from '../../services/electronicVouchers/documentIdentity.ts'
-
-type Fields = Record<string, unknown>
 
 /**
  * An id as it came, for looking a row up: the database reads the digits of a flag as their number. From then on

@@ -1,8 +1,7 @@
+import type { Fields } from '../../../shared/isRecord.ts'
 import { normalizePositiveInteger, normalizeStringField } from './payloadNormalizers.ts'
 
 // Fields that the payloads of several features have in common.
-
-type Fields = Record<string, unknown>
 
 export function readLedgerId({ ledgerId }: Fields): number {
   return normalizePositiveInteger(ledgerId, 'ledgerId', '缺少账套 ledgerId')

@@ -1,6 +1,6 @@
 import type { ReportSnapshotFilters } from '../../../shared/contracts/requests/report.ts'
 import type { ReportType } from '../../../shared/contracts/statement.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { type Fields, isRecord } from '../../../shared/isRecord.ts'
 import { invalid } from '../../runtime/commandError.ts'
 import type { ReportOutput } from '../../services/reporting/exports/reportExport.ts'
 import { toReportExportFormat } from '../../services/reporting/exports/reportExportPaths.ts'
@@ -12,8 +12,6 @@ import {
   normalizePositiveInteger,
   normalizePositiveIntegerArray,
 } from '../framework/payloadNormalizers.ts'
-
-type Fields = Record<string, unknown>
 
 export const NO_SNAPSHOT_CHOSEN = '请先选择至少一张报表'
 

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import type { DiagnosticsLogStatus, ExportedLogs } from '../../../shared/contracts/requests/settings.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { fieldsOf } from '../../../shared/isRecord.ts'
 import { ensureDirectory } from '../../files/fileIntegrity.ts'
 import { appendCliE2eEvent, shouldDryRunCliE2eDesktopActions } from '../../runtime/cliE2eEvents.ts'
 import { invalid } from '../../runtime/commandError.ts'
@@ -85,7 +85,7 @@ function readStatus({ runtime, now }: CommandContext): DiagnosticsLogStatus {
 }
 
 function readDirectoryPath(payload: unknown): string {
-  const directoryPath = isRecord(payload) ? payload.directoryPath : undefined
+  const { directoryPath } = fieldsOf(payload)
   if (typeof directoryPath !== 'string') throw new Error('请以文本提供目录 directoryPath')
   return directoryPath.trim()
 }

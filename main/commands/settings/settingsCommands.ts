@@ -1,5 +1,5 @@
 import type { RuntimeDefaults, SavedSystemParam } from '../../../shared/contracts/requests/settings.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { fieldsOf, isRecord } from '../../../shared/isRecord.ts'
 import { isSystemParamKey, type SystemParamSnapshot } from '../../../shared/systemParams.ts'
 import { type CommandError, invalid } from '../../runtime/commandError.ts'
 import {
@@ -25,7 +25,7 @@ export const getSystemParamsCommand: Command<SystemParamSnapshot> = (context) =>
 export const setSystemParamCommand: Command<SavedSystemParam> = (context, payload) =>
   withAuditedCommandResult(context, () => {
     requireCommandPermission(context.actor, 'system_settings')
-    const { key, value }: Record<string, unknown> = isRecord(payload) ? payload : {}
+    const { key, value } = fieldsOf(payload)
     if (!isSystemParamKey(key)) throw new Error(`不支持修改系统参数：${key ?? '（未提供 key）'}`)
     const { previousValue, nextValue, changed } = updateSystemParam(context.db, key, value)
     if (changed) {

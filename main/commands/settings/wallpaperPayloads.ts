@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/isRecord.ts'
+import { fieldsOf, isRecord } from '../../../shared/isRecord.ts'
 import type { CropViewport } from '../../../shared/wallpaperCrop.ts'
 import type { WallpaperCropInput } from '../../services/settings/wallpaperCropService.ts'
 import { normalizeBooleanField } from '../framework/payloadNormalizers.ts'
@@ -14,12 +14,12 @@ const VIEWPORT_FIELDS: (keyof CropViewport)[] = ['scale', 'minScale', 'maxScale'
 
 /** Without a path there is no file, and the user is told so. */
 export function readSourcePath(payload: unknown): string {
-  return isRecord(payload) ? textOf(payload.sourcePath) : ''
+  return textOf(fieldsOf(payload).sourcePath)
 }
 
 /** A payload that has the field `bytes` means them, whatever stands there. */
 export function readWallpaperInput(payload: unknown): WallpaperCropInput | WallpaperBytesInput {
-  const fields = isRecord(payload) ? payload : {}
+  const fields = fieldsOf(payload)
   const sourcePath = readSourcePath(fields)
   const extension = textOf(fields.extension)
   if ('bytes' in fields) return { bytes: readBytes(fields.bytes), extension, sourcePath: sourcePath || null }

@@ -4,7 +4,7 @@ import type {
   UpdateVoucherPayload,
   VoucherStatus,
 } from '../../../shared/contracts/requests/voucher.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { fieldsOf } from '../../../shared/isRecord.ts'
 import { invalid, refusal } from '../../runtime/commandError.ts'
 import type { CommandActor } from '../../security/sessionIdentity.ts'
 import { findSystemSetting } from '../../services/settings/systemSettings.ts'
@@ -49,7 +49,7 @@ export const getNextVoucherNumberCommand: Command<{ voucherNumber: number }> = (
 export const createVoucherCommand: Command<SavedVoucher> = (context, payload) =>
   trackElectronicVoucherResult(
     context,
-    isRecord(payload) ? payload.sourceRecordId : undefined,
+    fieldsOf(payload).sourceRecordId,
     'save',
     withAuditedCommandResult(context, () => {
       const actor = requireVoucherEntry(context, payload)

@@ -1,13 +1,11 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { VoucherEntryInput } from '../../../shared/contracts/requests/voucher.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { type Fields, isRecord } from '../../../shared/isRecord.ts'
 import { invalid } from '../../runtime/commandError.ts'
 import { normalizeCodeLikeField } from '../framework/payloadFields.ts'
 import { normalizeAmountText, normalizePositiveInteger } from '../framework/payloadNormalizers.ts'
 import type { CommandContext } from '../framework/types.ts'
 import { normalizeOptionalVoucherUserText, normalizeVoucherUserText } from './voucherUserText.ts'
-
-type Fields = Record<string, unknown>
 
 const SIDE_LABELS = { debitAmount: '借方', creditAmount: '贷方' } as const
 

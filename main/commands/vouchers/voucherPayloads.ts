@@ -4,6 +4,7 @@ import type {
   VoucherListQuery,
   VoucherStatus,
 } from '../../../shared/contracts/requests/voucher.ts'
+import type { Fields } from '../../../shared/isRecord.ts'
 import { isCalendarDate } from '../../../shared/periods.ts'
 import { invalid } from '../../runtime/commandError.ts'
 import { readLedgerId, readLedgerPeriod } from '../framework/payloadFields.ts'
@@ -19,8 +20,6 @@ import {
 import type { CommandContext } from '../framework/types.ts'
 import { normalizeVoucherEntriesField } from './voucherEntryPayloads.ts'
 import { normalizeOptionalVoucherUserText } from './voucherUserText.ts'
-
-type Fields = Record<string, unknown>
 
 export function normalizeSaveVoucherPayload(context: CommandContext, payload: unknown): SaveVoucherPayload {
   const fields = asVoucherRecord(payload)

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/isRecord.ts'
+import { fieldsOf } from '../../../shared/isRecord.ts'
 import { formatLocalDateTime } from '../../runtime/localTime.ts'
 import { appendLogRecord, getLogFilePath } from './logFiles.ts'
 import { describeThrownValue } from './thrownValue.ts'
@@ -65,7 +65,7 @@ export async function withIpcTelemetry<Result>(
 type Outcome = Pick<RuntimeLogRecord, 'level' | 'status' | 'errorMessage' | 'errorStack'>
 
 function describeResult(result: unknown): Outcome {
-  const { success, error }: Record<string, unknown> = isRecord(result) ? result : {}
+  const { success, error } = fieldsOf(result)
   const errorMessage = typeof error === 'string' && error.trim() ? error : undefined
   return success === false
     ? { level: 'warn', status: 'failed', errorMessage }

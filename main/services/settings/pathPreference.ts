@@ -2,6 +2,13 @@ import { dirname, extname, join, resolve } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { findSystemSetting, writeSystemSetting } from './systemSettings.ts'
 
+export interface ExportPlace {
+  /** The settings that may remember its folder; the first is its own. */
+  keys: readonly [string, ...string[]]
+  /** Among the user's documents, when they don't. */
+  defaultFolder: string
+}
+
 /** Where a kind of export goes until the user has chosen another place. */
 export function getDefaultExportFolder(documentsPath: string, name: string): string {
   return join(documentsPath, 'Zelk Accounting', name)
@@ -19,6 +26,15 @@ export function getPathPreferenceWithFallback(db: DatabaseSync, keys: readonly s
     if (folder) return folder
   }
   return null
+}
+
+/** Where an export starts: in the first folder that one of the keys remembers, else in its default one. */
+export function getExportFolder(
+  db: DatabaseSync,
+  documentsPath: string,
+  { keys, defaultFolder }: ExportPlace,
+): string {
+  return getPathPreferenceWithFallback(db, keys) ?? getDefaultExportFolder(documentsPath, defaultFolder)
 }
 
 /** Remembers the folder of a chosen file, or a chosen folder itself. A name with an extension is a file's. */

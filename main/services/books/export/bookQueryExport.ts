@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { writeUserFile } from '../../../files/userFile.ts'
 import type { RuntimeContext } from '../../../runtime/runtimeContext.ts'
-import { getDefaultExportFolder, getPathPreference, rememberFolderOf } from '../../settings/pathPreference.ts'
+import { getExportFolder, rememberFolderOf } from '../../settings/pathPreference.ts'
 import type { ExportHeading, ExportTable } from './exportTable.ts'
 import { buildDefaultBookExportFileName } from './exportTexts.ts'
 
@@ -14,8 +14,10 @@ export function buildBookQueryExportDefaultPath(
   { documentsPath }: RuntimeContext,
   heading: ExportHeading,
 ): string {
-  const folder =
-    getPathPreference(db, BOOK_QUERY_EXPORT_LAST_DIR_KEY) || getDefaultExportFolder(documentsPath, '账簿导出')
+  const folder = getExportFolder(db, documentsPath, {
+    keys: [BOOK_QUERY_EXPORT_LAST_DIR_KEY],
+    defaultFolder: '账簿导出',
+  })
   return join(folder, buildDefaultBookExportFileName(heading))
 }
 

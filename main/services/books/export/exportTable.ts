@@ -1,6 +1,6 @@
 import type { BookExportFormat } from '../../../../shared/contracts/requests/book.ts'
 import type { TableColumn } from '../../../../shared/contracts/table.ts'
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { fieldsOf } from '../../../../shared/isRecord.ts'
 import { invalid } from '../../../runtime/commandError.ts'
 
 /** What the file's name and the lines above the table are made of. */
@@ -67,5 +67,5 @@ function toText(value: unknown): string {
 }
 
 function mapRecords<Item>(list: unknown, read: (fields: Record<string, unknown>) => Item): Item[] {
-  return Array.isArray(list) ? list.map((item) => read(isRecord(item) ? item : {})) : []
+  return Array.isArray(list) ? list.map((item) => read(fieldsOf(item))) : []
 }

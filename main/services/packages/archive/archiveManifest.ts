@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ArchiveManifest } from '../../../../shared/contracts/requests/archive.ts'
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { fieldsOf } from '../../../../shared/isRecord.ts'
 import { MANIFEST_NAME } from '../packageFiles.ts'
 
 export const ORIGINALS_FOLDER = 'original-vouchers'
@@ -47,7 +47,7 @@ export function writeArchiveManifest(outputDir: string, manifest: ArchiveManifes
 
 /** The files that an archive must hold: those that its manifest lists, or else the usual ones. */
 export function getGeneratedFiles({ metadata }: Record<string, unknown>): string[] {
-  const listed = isRecord(metadata) ? metadata.generatedFiles : undefined
+  const listed = fieldsOf(metadata).generatedFiles
   const isUsable = Array.isArray(listed) && listed.every((name) => typeof name === 'string' && name.trim())
   return isUsable ? listed : ARCHIVE_FILE_NAMES
 }

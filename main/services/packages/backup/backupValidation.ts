@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import { parsePositiveInteger } from '../../../../shared/isPositiveInteger.ts'
-import { isRecord } from '../../../../shared/isRecord.ts'
+import { fieldsOf } from '../../../../shared/isRecord.ts'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
 import { explainError, isOutOfRoom } from '../../../runtime/explainError.ts'
 import { withoutLinks } from '../../../runtime/withoutLinks.ts'
@@ -37,7 +37,7 @@ export function validateLedgerBackupArtifact(filePath: string, manifestPath: str
   if (!existsSync(manifestPath)) return refuse('账套备份清单不存在')
   const manifest = findJsonIn(manifestPath)
   if (manifest === undefined) return refuse('账套备份清单损坏')
-  const ledgerId = isRecord(manifest) ? parsePositiveInteger(manifest.ledgerId) : undefined
+  const ledgerId = parsePositiveInteger(fieldsOf(manifest).ledgerId)
   if (!ledgerId) return refuse('账套备份清单中的账套 ID 必须为有效正整数', manifest)
   if (!isManifestOf(manifest, filePath, payload)) return refuse('账套备份清单与载荷文件不一致', manifest)
   try {
@@ -110,7 +110,7 @@ function listDeclaredPaths({ packageDir, manifest }: DeclaredPackage, manifestNa
   resolveContainedPath(packageDir, manifestName)
   const paths = new Set([manifest.databaseFile.toLowerCase(), manifestName.toLowerCase()])
   for (const file of [...manifest.attachments, ...(manifest.settingsAssets ?? [])]) {
-    resolveContainedPath(packageDir, isRecord(file) ? file.relativePath : undefined)
+    resolveContainedPath(packageDir, fieldsOf(file).relativePath)
     if (paths.has(file.relativePath.toLowerCase())) throw new Error('备份清单包含重复文件')
     paths.add(file.relativePath.toLowerCase())
   }

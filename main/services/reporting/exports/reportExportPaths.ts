@@ -5,7 +5,7 @@ import type {
   ReportExportFormat,
   ReportSnapshotSummary,
 } from '../../../../shared/contracts/requests/report.ts'
-import { cutText } from '../../../files/exportNames.ts'
+import { cutText, FILE_FILTERS } from '../../../files/exportNames.ts'
 import { sanitizePathSegment } from '../../../files/fileIntegrity.ts'
 import {
   getDefaultExportFolder,
@@ -77,7 +77,7 @@ export function planBatchFileNames(details: readonly Named[], format: ReportExpo
 }
 
 export function getReportExportFilters(format: ReportExportFormat): FileFilter[] {
-  return [{ name: format === 'xlsx' ? 'Excel 工作簿' : 'PDF 文档', extensions: [format] }]
+  return FILE_FILTERS[format]
 }
 
 function buildStem({ report_name }: Named): string {
