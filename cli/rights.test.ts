@@ -2,15 +2,21 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createErrorResult } from '../main/commands/framework/result.ts'
+import { exportArchiveCommand } from '../main/commands/packages/archiveCommands.ts'
+import { createBackupCommand } from '../main/commands/packages/backupCommands.ts'
+import { preparePrintCommand } from '../main/commands/printing/printCommands.ts'
 import { closeDatabase, getDatabase } from '../main/database/connection.ts'
 import { clearRuntimeContext, setRuntimeContext } from '../main/runtime/runtimeContext.ts'
 import { initializeDatabase } from '../main/services/databaseStart/init.ts'
-import type { UserPermissions } from '../shared/contracts/permissions.ts'
-import { createTestLedger, saveTestVoucher } from '../test/support/books.ts'
+import type { PermissionKey, UserPermissions } from '../shared/contracts/permissions.ts'
+import { createTestLedger, runCommand, saveTestVoucher } from '../test/support/books.ts'
 import { createTestContext, createTestRuntime } from '../test/support/commandContext.ts'
+import { addAttachment } from '../test/support/installation.ts'
+import { insertTestSnapshot } from '../test/support/reportSnapshots.ts'
+import { storeAuxiliaryItem } from '../test/support/storedVouchers.ts'
 import { createSuiteFolder } from '../test/support/temporaryFolder.ts'
 import { executeCliCommand, listCommands } from './executor.ts'
-import { saveCliSession } from './session/sessionStore.ts'
+import { clearCliSession, saveCliSession } from './session/sessionStore.ts'
 
 const EVERY_RIGHT: UserPermissions = {
   voucher_entry: true,
@@ -25,11 +31,17 @@ const runtime = createTestRuntime(folder)
 beforeAll(async () => {
   setRuntimeContext(runtime)
   initializeDatabase({ initialAdminPassword: 'geheim' })
-  const admin = createTestContext({ db: getDatabase(), isAdmin: true })
+  const admin = createTestContext({ db: getDatabase(), runtime, isAdmin: true })
   const ledgerId = await createTestLedger(admin)
   await saveTestVoucher(admin, ledgerId)
   await saveTestVoucher(admin, ledgerId)
-  saveCliSession(runtime, createTestContext({ db: getDatabase(), permissions: EVERY_RIGHT }).actor!)
+  storeAuxiliaryItem(admin.db, ledgerId, { code: 'P1' })
+  insertTestSnapshot(admin.db, ledgerId)
+  addAttachment(admin, ledgerId, { name: '发票.pdf', text: '发票' })
+  const packing = { ledgerId, fiscalYear: '2026', directoryPath: join(folder, 'packages') }
+  await runCommand(admin, createBackupCommand, packing)
+  await runCommand(admin, exportArchiveCommand, packing)
+  Object.assign(payload, await runCommand(admin, preparePrintCommand, payload))
 })
 afterAll(() => {
   closeDatabase()
@@ -58,27 +70,78 @@ const payload = {
   keyword: '1',
   action: 'delete',
   riskAcknowledged: true,
-  filePath: join(folder, 'export'),
+  startPeriod: '2026-01',
+  rules: [],
+  type: 'voucher',
+  snapshotId: 1,
+  snapshotIds: [1],
+  declarationType: 'annual',
+  backupId: 1,
+  exportId: 1,
+  recordId: 1,
+  filePath: join(folder, 'export.xlsx'),
   entries: [
     { summary: '新', subjectCode: '1122', debitAmount: 1 },
     { summary: '新', subjectCode: '2202', creditAmount: 1 },
   ],
 }
 
-/** Users and settings belong to no ledger; nor do these. */
-const OPEN_TO_ALL = ['ledger list', 'ledger create', 'ledger templates', 'print dispose']
+/** What each command asks for beside a session and the ledger. The first pattern that fits counts. */
+const NEEDS: [RegExp, PermissionKey | 'admin' | 'nothing'][] = [
+  [/^(auth \w+-users?|audit-log .*|backup restore)$/, 'admin'],
+  [/^settings \w+-template-(?!get|list|reference)/, 'admin'],
+  [/^settings (system|diagnostics)-/, 'system_settings'],
+  [/^(backup|archive|initial-balance) /, 'ledger_settings'],
+  [/^(ledger|subject|auxiliary|cashflow) (create|update|delete|apply-template|risk)$/, 'ledger_settings'],
+  [/^carry-forward save$/, 'ledger_settings'],
+  [/^(evoucher |voucher (?!list|entries))/, 'voucher_entry'],
+  [/^(period (close|reopen)|carry-forward execute)$/, 'bookkeeping'],
+  [
+    /^(auth|settings|ledger|subject|auxiliary|cashflow|voucher|period|carry-forward|print|report|book) /,
+    'nothing',
+  ],
+]
+const needOf = (key: string) => NEEDS.find(([pattern]) => pattern.test(key))![1]
 
-test.each(listCommands().filter((key) => !/^(auth|settings) /.test(key) && !OPEN_TO_ALL.includes(key)))(
-  '%s is refused for a ledger that the user was not given',
+/** Users and settings belong to no ledger; nor do these. */
+const OF_NO_LEDGER = /^(auth .*|settings .*|ledger (list|create|templates))$/
+
+test.each(listCommands().filter((key) => key !== 'auth login'))(
+  '%s is refused without a session',
   async (key) => {
-    const [domain, action] = key.split(' ') as [string, string]
-    const before = listBooks()
-    const call = executeCliCommand(runtime, { domain, action, payload, outputMode: 'json' })
-    expect(await call.catch(createErrorResult)).toMatchObject({ status: 'error' })
-    expect(listBooks()).toEqual(before)
-    expect(existsSync(payload.filePath)).toBe(false)
+    clearCliSession(runtime)
+    await expectRefusal(key, 'UNAUTHORIZED')
   },
 )
+
+test.each(listCommands().filter((key) => needOf(key) !== 'nothing'))(
+  '%s is refused to a user who has every right but the one that it asks for',
+  async (key) => {
+    signIn({ ...EVERY_RIGHT, [needOf(key)]: false }, [1])
+    await expectRefusal(key, 'FORBIDDEN')
+  },
+)
+
+test.each(listCommands().filter((key) => !OF_NO_LEDGER.test(key) && needOf(key) !== 'admin'))(
+  '%s is refused for a ledger that the user was not given',
+  async (key) => {
+    signIn(EVERY_RIGHT, [])
+    await expectRefusal(key, 'UNAUTHORIZED')
+  },
+)
+
+function signIn(permissions: UserPermissions, ledgerIds: number[]): void {
+  saveCliSession(runtime, createTestContext({ db: getDatabase(), permissions, ledgerIds }).actor!)
+}
+
+async function expectRefusal(key: string, code: string): Promise<void> {
+  const [domain, action] = key.split(' ') as [string, string]
+  const before = listBooks()
+  const call = executeCliCommand(runtime, { domain, action, payload, outputMode: 'json' })
+  expect(await call.catch(createErrorResult)).toMatchObject({ status: 'error', error: { code } })
+  expect(listBooks()).toEqual(before)
+  expect(existsSync(payload.filePath)).toBe(false)
+}
 
 function listBooks(): unknown[] {
   const db = getDatabase()
