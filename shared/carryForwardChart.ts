@@ -1,5 +1,5 @@
-import { isCarryForwardSourceCategory, isCarryForwardTargetCategory } from './accountingStandards.ts'
 import { findNonLeafCodes } from './leafCodes.ts'
+import { isCarryForwardSourceCategory, isCarryForwardTargetCategory } from './subjectCategoryRules.ts'
 
 export interface CarryForwardSubject {
   code: string

@@ -46,6 +46,12 @@ export function amountText(cents: number | bigint, { grouped = true }: { grouped
   return `${sign}${grouped ? yuan.replace(/\B(?=(\d{3})+$)/g, ',') : yuan}.${digits.slice(-2)}`
 }
 
+export function sumAmounts(amounts: Iterable<bigint>): bigint {
+  let sum = 0n
+  for (const cents of amounts) sum += cents
+  return sum
+}
+
 export const INEXACT_SUM_MESSAGE = '金额合计超出可精确计算的范围'
 
 /** A sum as it leaves the books: exact, or refused. Sums are made as big integers, since no limit bounds them. */

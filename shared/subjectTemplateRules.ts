@@ -1,9 +1,6 @@
-import {
-  getCarryForwardSourceCategories,
-  getCarryForwardTargetCategories,
-  type StandardType,
-} from './accountingStandards.ts'
+import type { StandardType } from './accountingStandards.ts'
 import type { CustomTopLevelSubjectTemplate, TopLevelSubjectReference } from './contracts/subjectTemplates.ts'
+import { getCarryForwardSourceCategories, getCarryForwardTargetCategories } from './subjectCategoryRules.ts'
 
 const TEMPLATE_NAME_BY_STANDARD: Record<StandardType, string> = {
   enterprise: '企业一级科目模板',

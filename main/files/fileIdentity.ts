@@ -1,4 +1,4 @@
-import { linkSync, lstatSync, unlinkSync } from 'node:fs'
+import { linkSync, lstatSync, statSync, unlinkSync } from 'node:fs'
 import { renameEntry } from './renameEntry.ts'
 
 /** How the systems refuse a hard link on a memory stick or a network drive. */
@@ -7,6 +7,15 @@ const NO_HARD_LINKS = ['EPERM', 'ENOTSUP', 'ENOSYS', 'EISDIR', 'EINVAL']
 /** Whether anything stands at the path, be it a link that leads nowhere. */
 export function pathExists(path: string): boolean {
   return lstatSync(path, { throwIfNoEntry: false }) !== undefined
+}
+
+/** Links are followed. False also for a path that can't be looked at. */
+export function isRegularFile(path: string): boolean {
+  return findEntry(path)?.isFile() ?? false
+}
+
+export function isDirectory(path: string): boolean {
+  return findEntry(path)?.isDirectory() ?? false
 }
 
 /** Whether both paths lead to one and the same regular file. */
@@ -34,4 +43,12 @@ export function moveFileToFreePlace(fromPath: string, toPath: string): void {
     if (code !== 'EEXIST' || !isSameFile(fromPath, toPath)) throw error
   }
   unlinkSync(fromPath)
+}
+
+function findEntry(path: string) {
+  try {
+    return statSync(path)
+  } catch {
+    return undefined
+  }
 }

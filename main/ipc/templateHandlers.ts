@@ -17,7 +17,7 @@ import {
   saveCustomTemplateCommand,
   saveSubjectTemplateCommand,
 } from '../commands/templates/templateCommands.ts'
-import { FILE_FILTERS } from '../files/exportNames.ts'
+import { FILE_FILTERS } from '../services/exports/exportNames.ts'
 import { getExportFolder } from '../services/settings/pathPreference.ts'
 import { IMPORT_TEMPLATE_NAME_BY_STANDARD } from '../services/templates/importWorkbook.ts'
 import type { IpcServices } from './ipcServices.ts'

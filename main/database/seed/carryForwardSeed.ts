@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { getDefaultTarget } from '../../../shared/carryForwardChart.ts'
+import { getCarryForwardSourceCategories } from '../../../shared/subjectCategoryRules.ts'
 import { nestedTransaction } from '../nestedTransaction.ts'
-import { getCarryForwardSourceCategories } from '../subjectCategoryRules.ts'
 import { getStandardSubjects } from './subjectSeed.ts'
 
 /**

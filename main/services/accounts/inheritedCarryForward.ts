@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { isCarryForwardSourceCategory } from '../../../shared/accountingStandards.ts'
 import { continuesCode } from '../../../shared/leafCodes.ts'
+import { isCarryForwardSourceCategory } from '../../../shared/subjectCategoryRules.ts'
 import {
   insertCarryForwardRule,
   listStoredCarryForwardRules,

@@ -2,7 +2,7 @@ import type {
   CarryForwardPreviewEntry,
   CarryForwardRuleRow,
 } from '../../../shared/contracts/requests/carryForward.ts'
-import { toExactCents } from '../../../shared/money.ts'
+import { sumAmounts, toExactCents } from '../../../shared/money.ts'
 
 export const CARRY_FORWARD_SUMMARY = '期末损益结转'
 
@@ -23,7 +23,7 @@ export function buildPreviewEntries(
     const received = byTarget.get(code)!
     const nets = received.map((rule) => rule.netCents)
     const sides = [nets.filter((net) => net > 0n), nets.filter((net) => net < 0n)]
-    return sides.flatMap((side) => toLines(code, received[0]!.toSubjectName, sum(side)))
+    return sides.flatMap((side) => toLines(code, received[0]!.toSubjectName, sumAmounts(side)))
   })
   return [...sourceLines, ...targetLines]
 }
@@ -32,7 +32,7 @@ export function sumPreviewEntries(
   entries: readonly CarryForwardPreviewEntry[],
   side: 'debitAmount' | 'creditAmount',
 ): number {
-  return toExactCents(sum(entries.map((entry) => BigInt(entry[side]))))
+  return toExactCents(sumAmounts(entries.map((entry) => BigInt(entry[side]))))
 }
 
 /** A debit above 0, a credit below; no line for 0. */
@@ -41,8 +41,4 @@ function toLines(subjectCode: string, subjectName: string, netCents: bigint): Ca
   const debitAmount = netCents > 0n ? toExactCents(netCents) : 0
   const creditAmount = netCents < 0n ? toExactCents(-netCents) : 0
   return [{ summary: CARRY_FORWARD_SUMMARY, subjectCode, subjectName, debitAmount, creditAmount }]
-}
-
-function sum(amounts: readonly bigint[]): bigint {
-  return amounts.reduce((total, amount) => total + amount, 0n)
 }

@@ -1,11 +1,11 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import { MEMBER_SUFFIXES } from '../../files/databaseSwitchRecovery.ts'
-import { isSameFile, pathExists } from '../../files/fileIdentity.ts'
+import { isDirectory, isSameFile, pathExists } from '../../files/fileIdentity.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import { ARCHIVE_FILE_NAMES, ORIGINALS_FOLDER } from './archive/archiveManifest.ts'
 import { ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER } from './backup/backupManifest.ts'
-import { isDirectory, MANIFEST_NAME, withoutLinksAbove } from './packageFiles.ts'
+import { MANIFEST_NAME, withoutLinksAbove } from './packageFiles.ts'
 
 export interface PhysicalPackageStatus {
   physicalExists: boolean

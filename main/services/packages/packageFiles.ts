@@ -13,15 +13,6 @@ export interface FileMeasure {
   fileSize: number
 }
 
-/** Nothing else is ever read from a package: a pipe or a device never ends. */
-export function isRegularFile(path: string): boolean {
-  return findEntry(path)?.isFile() ?? false
-}
-
-export function isDirectory(path: string): boolean {
-  return findEntry(path)?.isDirectory() ?? false
-}
-
 export function measureFile(path: string): FileMeasure {
   const fileSize = requireRegularFile(path)
   return { checksum: computeFileSha256(path), fileSize }
@@ -68,17 +59,9 @@ export function withoutLinksAbove(path: string): string {
   return join(withoutLinks(dirname(path)), basename(path))
 }
 
-/** Answers the size. */
+/** Answers the size. Nothing else is ever read from a package: a pipe or a device never ends. */
 function requireRegularFile(path: string): number {
   const entry = statSync(path)
   if (!entry.isFile()) throw new Error(`不是普通文件，无法读取：${path}`)
   return entry.size
-}
-
-function findEntry(path: string) {
-  try {
-    return statSync(path)
-  } catch {
-    return undefined
-  }
 }

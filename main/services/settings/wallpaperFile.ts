@@ -1,6 +1,7 @@
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { extname } from 'node:path'
 import { WALLPAPER_MAX_FILE_SIZE_BYTES, WALLPAPER_SUPPORTED_FORMATS } from '../../../shared/wallpaper.ts'
+import { isRegularFile } from '../../files/fileIdentity.ts'
 
 /** What a picture must be by its name and size, and how it travels to a page. Nothing here looks into it. */
 
@@ -25,10 +26,6 @@ export function buildWallpaperDataUrl(filePath: string, extension = extensionOf(
 
 export function isJpegExtension(extension: string): boolean {
   return ['jpg', 'jpeg'].includes(extension.trim().toLowerCase())
-}
-
-export function isRegularFile(path: string): boolean {
-  return existsSync(path) && statSync(path).isFile()
 }
 
 function getWallpaperMimeType(extension: string): string {

@@ -3,11 +3,12 @@ import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { buildWallpaperState, type WallpaperState } from '../../../shared/wallpaper.ts'
 import { auditedTransaction } from '../../database/auditedTransaction.ts'
+import { isRegularFile } from '../../files/fileIdentity.ts'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import { findLastLoginUserId } from '../users/lastLogin.ts'
 import { deleteUserPreference, listUserPreferences, updateUserPreferences } from './userPreferences.ts'
-import { buildWallpaperDataUrl, isRegularFile, validateWallpaperBuffer } from './wallpaperFile.ts'
+import { buildWallpaperDataUrl, validateWallpaperBuffer } from './wallpaperFile.ts'
 
 /** The preference that names a user's picture: from the folder of the user data, with "/" on every system. */
 export const USER_WALLPAPER_KEY = 'custom_wallpaper_relative_path'

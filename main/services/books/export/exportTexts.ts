@@ -1,5 +1,5 @@
-import { cutText, toOneLine } from '../../../files/exportNames.ts'
 import { sanitizePathSegment } from '../../../files/fileIntegrity.ts'
+import { cutText, toOneLine } from '../../exports/exportNames.ts'
 import type { ExportCell, ExportColumn, ExportHeading } from './exportTable.ts'
 
 // What a spreadsheet and a PDF show alike.

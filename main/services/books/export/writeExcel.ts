@@ -1,6 +1,14 @@
 import type { Writable } from 'node:stream'
 import { type Style, WorkbookWriter } from '@cj-tech-master/excelts'
-import { sanitizeWorksheetName, toOneLine } from '../../../files/exportNames.ts'
+import { resolveRowHighlightKindByLabel } from '../../../../shared/reportTablePresentation.ts'
+import {
+  CELL_BORDER,
+  fillWith,
+  HIGHLIGHT_COLOURS,
+  SHEET_AMOUNT_FORMAT,
+  SHEET_FONT,
+} from '../../exports/exportLook.ts'
+import { sanitizeWorksheetName, toOneLine } from '../../exports/exportNames.ts'
 import type { ExportCell, ExportTable } from './exportTable.ts'
 import {
   formatCellValue,
@@ -17,8 +25,6 @@ type CellStyle = Partial<Style>
 type Horizontal = 'left' | 'center' | 'right'
 
 const HEADER_ROW = 5
-const THIN = { style: 'thin' } as const
-const BORDER = { top: THIN, left: THIN, bottom: THIN, right: THIN }
 
 /** One sheet: three lines of heading, the column labels, and the rows with their amounts as numbers. */
 export async function writeBookExportExcel(stream: Writable, table: ExportTable): Promise<void> {
@@ -65,7 +71,7 @@ function writeExcelMetaRows(sheet: Sheet, table: ExportTable): void {
 
 function writeHeaderRow(sheet: Sheet, { columns }: ExportTable): void {
   const { font, alignment } = textStyle('center', { size: 11, bold: true })
-  const style = { font, alignment: { ...alignment, wrapText: true }, border: BORDER }
+  const style = { font, alignment: { ...alignment, wrapText: true }, border: CELL_BORDER }
   for (const [index, column] of columns.entries()) {
     Object.assign(sheet.getCell(HEADER_ROW, index + 1), { value: getColumnLabel(column, index), style })
   }
@@ -75,8 +81,8 @@ async function writeBodyRows(sheet: Sheet, { columns, rows }: ExportTable): Prom
   // The writer knows a style by its object: one for each look saves comparing them cell by cell.
   const styles = {
     data: createBodyStyles(),
-    subtotal: createBodyStyles('FFECFDF5'),
-    total: createBodyStyles('FFEFF6FF'),
+    subtotal: createBodyStyles(HIGHLIGHT_COLOURS.subtotal),
+    total: createBodyStyles(HIGHLIGHT_COLOURS.total),
   }
   let rowNumber = HEADER_ROW
   await forEachRow(rows, (cells) => {
@@ -93,20 +99,18 @@ async function writeBodyRows(sheet: Sheet, { columns, rows }: ExportTable): Prom
 }
 
 function resolveRowHighlightKind(cells: ExportCell[]): 'data' | 'subtotal' | 'total' {
-  const first = String(cells[0]?.value)
-  if (first.includes('总计')) return 'total'
-  return first.includes('合计') ? 'subtotal' : 'data'
+  return resolveRowHighlightKindByLabel(String(cells[0]?.value)) ?? 'data'
 }
 
-function createBodyStyles(argb?: string): Record<Horizontal, { text: CellStyle; amount: CellStyle }> {
+function createBodyStyles(colour?: string): Record<Horizontal, { text: CellStyle; amount: CellStyle }> {
   function aligned(horizontal: Horizontal) {
-    const text: CellStyle = { ...textStyle(horizontal), border: BORDER }
-    if (argb) text.fill = { type: 'pattern', pattern: 'solid', fgColor: { argb } }
-    return { text, amount: { ...text, numFmt: '#,##0.00' } }
+    const text: CellStyle = { ...textStyle(horizontal), border: CELL_BORDER }
+    if (colour) text.fill = fillWith(colour)
+    return { text, amount: { ...text, numFmt: SHEET_AMOUNT_FORMAT } }
   }
   return { left: aligned('left'), center: aligned('center'), right: aligned('right') }
 }
 
 function textStyle(horizontal: Horizontal, font: CellStyle['font'] = { size: 10 }): CellStyle {
-  return { font: { name: '宋体', ...font }, alignment: { horizontal, vertical: 'middle' } }
+  return { font: { name: SHEET_FONT, ...font }, alignment: { horizontal, vertical: 'middle' } }
 }

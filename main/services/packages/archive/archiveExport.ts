@@ -2,8 +2,9 @@ import { copyFileSync, mkdirSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { readTransaction } from '../../../database/readTransaction.ts'
+import { isRegularFile } from '../../../files/fileIdentity.ts'
 import { computeFileSha256, sanitizePathSegment } from '../../../files/fileIntegrity.ts'
-import { isRegularFile, toNameLabel } from '../packageFiles.ts'
+import { toNameLabel } from '../packageFiles.ts'
 import {
   ARCHIVE_FILE_NAMES,
   buildArchiveManifest,

@@ -2,7 +2,8 @@ import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PackageVerdict } from '../../../../shared/contracts/packages.ts'
 import { isRecord } from '../../../../shared/isRecord.ts'
-import { findJsonIn, isDirectory, isRegularFile, measureFile } from '../packageFiles.ts'
+import { isDirectory, isRegularFile } from '../../../files/fileIdentity.ts'
+import { findJsonIn, measureFile } from '../packageFiles.ts'
 import { getGeneratedFiles, ORIGINALS_FOLDER } from './archiveManifest.ts'
 
 /** An archive as its record describes it. */

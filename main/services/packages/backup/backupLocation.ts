@@ -1,7 +1,8 @@
 import { readdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { isDirectory, isRegularFile } from '../../../files/fileIdentity.ts'
 import { withoutLinks } from '../../../runtime/withoutLinks.ts'
-import { isDirectory, isRegularFile, MANIFEST_NAME } from '../packageFiles.ts'
+import { MANIFEST_NAME } from '../packageFiles.ts'
 import type { BackupArtifactPaths } from './backupManifest.ts'
 
 /** The package in a folder that a user has picked: the folder itself, or the only package directly in it. */

@@ -3,16 +3,10 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { parsePositiveInteger } from '../../../../shared/isPositiveInteger.ts'
 import { fieldsOf } from '../../../../shared/isRecord.ts'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
+import { isDirectory, isRegularFile } from '../../../files/fileIdentity.ts'
 import { explainError, isOutOfRoom } from '../../../runtime/explainError.ts'
 import { withoutLinks } from '../../../runtime/withoutLinks.ts'
-import {
-  type FileMeasure,
-  findJsonIn,
-  isDirectory,
-  isRegularFile,
-  measureFile,
-  withoutLinksAbove,
-} from '../packageFiles.ts'
+import { type FileMeasure, findJsonIn, measureFile, withoutLinksAbove } from '../packageFiles.ts'
 import {
   ATTACHMENTS_FOLDER,
   type BackupArtifactPaths,

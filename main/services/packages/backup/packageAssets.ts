@@ -2,7 +2,8 @@ import { mkdirSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
-import { copyMeasured, isRegularFile, toNameLabel } from '../packageFiles.ts'
+import { isRegularFile } from '../../../files/fileIdentity.ts'
+import { copyMeasured, toNameLabel } from '../packageFiles.ts'
 import {
   ATTACHMENTS_FOLDER,
   type LedgerBackupAttachment,

@@ -5,8 +5,8 @@ import type {
   ReportExportFormat,
   ReportSnapshotSummary,
 } from '../../../../shared/contracts/requests/report.ts'
-import { cutText, FILE_FILTERS } from '../../../files/exportNames.ts'
 import { sanitizePathSegment } from '../../../files/fileIntegrity.ts'
+import { cutText, FILE_FILTERS } from '../../exports/exportNames.ts'
 import {
   getDefaultExportFolder,
   getPathPreferenceWithFallback,

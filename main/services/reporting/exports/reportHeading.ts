@@ -1,7 +1,7 @@
 import type { ReportSnapshotDetail } from '../../../../shared/contracts/requests/report.ts'
 import type { ReportScope } from '../../../../shared/contracts/statement.ts'
 import { parsePeriod } from '../../../../shared/periods.ts'
-import { toOneLine } from '../../../files/exportNames.ts'
+import { toOneLine } from '../../exports/exportNames.ts'
 
 export const REPORT_EXPORT_FALLBACK_NAME = '报表导出'
 

@@ -1,5 +1,6 @@
 import type { ReportType } from '../../../../shared/contracts/statement.ts'
-import { HIGHLIGHT_COLOURS, isLandscape } from './reportLook.ts'
+import { HIGHLIGHT_COLOURS } from '../../exports/exportLook.ts'
+import { isLandscape } from './reportLook.ts'
 
 export interface PageSettings {
   orientation: 'portrait' | 'landscape'

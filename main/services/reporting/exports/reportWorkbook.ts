@@ -1,4 +1,4 @@
-import type { Borders, Fill, Style, Worksheet } from '@cj-tech-master/excelts'
+import type { Style, Worksheet } from '@cj-tech-master/excelts'
 import type { ReportSnapshotDetail } from '../../../../shared/contracts/requests/report.ts'
 import type { TableCell } from '../../../../shared/contracts/table.ts'
 import {
@@ -14,20 +14,24 @@ import {
   type ReportRenderOptions,
   resolveRowHighlightKindByLabel,
 } from '../../../../shared/reportTablePresentation.ts'
-import { sanitizeWorksheetName, toOneLine } from '../../../files/exportNames.ts'
 import { type UserData, writeUserFile } from '../../../files/userFile.ts'
+import {
+  CELL_BORDER,
+  fillWith,
+  HIGHLIGHT_COLOURS,
+  SHEET_AMOUNT_FORMAT,
+  SHEET_FONT,
+} from '../../exports/exportLook.ts'
+import { sanitizeWorksheetName, toOneLine } from '../../exports/exportNames.ts'
 import { describeReportHeading, REPORT_EXPORT_FALLBACK_NAME } from './reportHeading.ts'
-import { HIGHLIGHT_COLOURS, isLandscape } from './reportLook.ts'
+import { isLandscape } from './reportLook.ts'
 
-const FONT = '宋体'
-const HEADING_FONT = { name: FONT, size: 11, bold: true }
-const LINE_FONT = { name: FONT, size: 10 }
+const HEADING_FONT = { name: SHEET_FONT, size: 11, bold: true }
+const LINE_FONT = { name: SHEET_FONT, size: 10 }
 const DEFAULT_FONT_SIZE = 11
 const LABEL_WIDTH = 42
 const AMOUNT_WIDTH = 18
 const CENTRED = { horizontal: 'center', vertical: 'middle' } as const
-const THIN = { style: 'thin' } as const
-const BORDER: Partial<Borders> = { top: THIN, left: THIN, bottom: THIN, right: THIN }
 const SECTION_COLOUR = 'f3f4f6'
 const HEAD_ROWS = 4
 const A4 = 9
@@ -72,7 +76,10 @@ function nameColumn(label: string, index: number): string {
 
 function addHead(sheet: Worksheet, heading: Heading, headers: string[]): void {
   const width = headers.length
-  addWideLine(sheet, heading.title, width, { font: { name: FONT, size: 16, bold: true }, alignment: CENTRED })
+  addWideLine(sheet, heading.title, width, {
+    font: { name: SHEET_FONT, size: 16, bold: true },
+    alignment: CENTRED,
+  })
   addParticulars(sheet, heading, Math.max(width, 2))
   addWideLine(sheet, heading.period, width, { alignment: CENTRED })
 
@@ -81,7 +88,7 @@ function addHead(sheet: Worksheet, heading: Heading, headers: string[]): void {
     header.includes('\n') || isTooWide(header, HEADING_FONT.size, getColumnWidth(index))
   row.height = headers.some(wraps) ? 40 : 24
   row.eachCell((cell) => {
-    cell.style = { font: HEADING_FONT, alignment: { ...CENTRED, wrapText: true }, border: BORDER }
+    cell.style = { font: HEADING_FONT, alignment: { ...CENTRED, wrapText: true }, border: CELL_BORDER }
   })
 }
 
@@ -97,7 +104,11 @@ function addBlocks(sheet: Worksheet, blocks: ReportBlock[], width: number): void
   let lastTitle = ''
   for (const { title = '', rows } of blocks.filter((block) => block.rows.length > 0)) {
     if (title !== lastTitle) {
-      addWideLine(sheet, title, width, { font: HEADING_FONT, border: BORDER, fill: fillWith(SECTION_COLOUR) })
+      addWideLine(sheet, title, width, {
+        font: HEADING_FONT,
+        border: CELL_BORDER,
+        fill: fillWith(SECTION_COLOUR),
+      })
     }
     lastTitle = title
     for (const cells of rows) addLine(sheet, cells, width)
@@ -135,9 +146,9 @@ function addLine(sheet: Worksheet, cells: TableCell[], width: number): void {
         vertical: 'middle',
         ...(shrinks && { shrinkToFit: true }),
       },
-      border: BORDER,
+      border: CELL_BORDER,
       ...(highlight && { fill: fillWith(HIGHLIGHT_COLOURS[highlight]) }),
-      ...(holdsAmount(source) && { numFmt: '#,##0.00' }),
+      ...(holdsAmount(source) && { numFmt: SHEET_AMOUNT_FORMAT }),
     }
   }
 }
@@ -155,8 +166,4 @@ function isTooWide(text: string, fontSize: number, width: number): boolean {
 function toSheetValue(cell: TableCell): string | number {
   if (holdsAmount(cell)) return cell.value / 100
   return typeof cell.value === 'number' ? cell.value : cellText(cell)
-}
-
-function fillWith(colour: string): Fill {
-  return { type: 'pattern', pattern: 'solid', fgColor: { argb: `FF${colour.toUpperCase()}` } }
 }

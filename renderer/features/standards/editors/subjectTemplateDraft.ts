@@ -1,8 +1,9 @@
-import { getCarryForwardTargetCategories, type StandardType } from '../../../../shared/accountingStandards.ts'
+import type { StandardType } from '../../../../shared/accountingStandards.ts'
 import type {
   SubjectTemplateEntry,
   TopLevelSubjectReference,
 } from '../../../../shared/contracts/subjectTemplates.ts'
+import { getCarryForwardTargetCategories } from '../../../../shared/subjectCategoryRules.ts'
 import {
   compareByCode,
   listCarryForwardTargets,

@@ -1,7 +1,6 @@
 import type { ReportLine, ReportSection } from '../../../../../shared/contracts/statement.ts'
 import type { TableRow } from '../../../../../shared/contracts/table.ts'
-import { toExactCents } from '../../../../../shared/money.ts'
-import { sumAmounts } from './entrySums.ts'
+import { sumAmounts, toExactCents } from '../../../../../shared/money.ts'
 import { createAmountRow, createHeadingRow } from './statementContent.ts'
 
 // A balance sheet is computed as debit less credit throughout, and turned to its side only when it is shown.

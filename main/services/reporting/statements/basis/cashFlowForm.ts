@@ -1,6 +1,6 @@
 import type { TableRow } from '../../../../../shared/contracts/table.ts'
+import { sumAmounts } from '../../../../../shared/money.ts'
 import type { CashFlowsByLine } from './cashFlows.ts'
-import { sumAmounts } from './entrySums.ts'
 import { createAmountRow } from './statementContent.ts'
 
 export interface FlowRow {

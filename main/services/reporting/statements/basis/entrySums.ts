@@ -59,9 +59,3 @@ export function sumMovements(
 export function addAmount<Key>(amounts: Map<Key, bigint>, key: Key, cents: bigint): void {
   amounts.set(key, (amounts.get(key) ?? 0n) + cents)
 }
-
-export function sumAmounts(amounts: Iterable<bigint>): bigint {
-  let sum = 0n
-  for (const cents of amounts) sum += cents
-  return sum
-}

@@ -1,5 +1,5 @@
+import { sumAmounts } from '../../../../../shared/money.ts'
 import { getShownAmount } from '../basis/balanceSheetForm.ts'
-import { sumAmounts } from '../basis/entrySums.ts'
 import type { EnterpriseBalancePoint } from './balancePoint.ts'
 import { LIABILITIES_AND_EQUITY } from './balanceSheetLines.ts'
 

@@ -1,5 +1,6 @@
-import { isCarryForwardSourceCategory } from '../../../../../shared/accountingStandards.ts'
-import { addAmount, type Movements, sumAmounts } from '../basis/entrySums.ts'
+import { sumAmounts } from '../../../../../shared/money.ts'
+import { isCarryForwardSourceCategory } from '../../../../../shared/subjectCategoryRules.ts'
+import { addAmount, type Movements } from '../basis/entrySums.ts'
 import { getRootCode, indexByRoot, type StatementChart } from '../basis/statementChart.ts'
 
 // biome-ignore format: one amount a line

@@ -1,4 +1,4 @@
-import { sumAmounts } from '../basis/entrySums.ts'
+import { sumAmounts } from '../../../../../shared/money.ts'
 import type { NgoRestrictionResolver } from './ngoRestriction.ts'
 
 /** An amount in cents, split between the two classes of net assets. */

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { isCarryForwardSourceCategory } from '../../../../../shared/accountingStandards.ts'
 import type { ReportScope, StatementContent } from '../../../../../shared/contracts/statement.ts'
+import { isCarryForwardSourceCategory } from '../../../../../shared/subjectCategoryRules.ts'
 import {
   buildPairedRows,
   buildSection,
