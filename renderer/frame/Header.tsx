@@ -16,7 +16,7 @@ export function Header({ user }: { user: UserOutput }) {
   const { switchPeriod, refusal } = usePeriodSwitch(user)
   return (
     <>
-      <header className="flex h-12 shrink-0 items-center gap-2 border-b border-line px-2 wide:px-3">
+      <header className="flex h-12 shrink-0 items-center gap-2 border-b border-line px-2 select-none wide:px-3">
         <h1 className="sr-only">Zelk Accounting 主界面</h1>
         {/* biome-ignore lint/a11y/useSemanticElements: a fieldset draws a frame of its own */}
         <div role="group" aria-label="账套切换" className="flex min-w-0 items-center gap-1 wide:gap-2">

@@ -34,7 +34,10 @@ export function Sidebar({ user }: { user: UserOutput }) {
   }
 
   return (
-    <aside aria-label="主导航" className="flex w-[156px] shrink-0 flex-col text-desk-text wide:w-[184px]">
+    <aside
+      aria-label="主导航"
+      className="flex w-[156px] shrink-0 flex-col text-desk-text select-none wide:w-[184px]"
+    >
       <div className="px-[22px] pt-[18px] pb-[18px]">
         <p className="font-semibold whitespace-nowrap wide:text-[16px]">Zelk Accounting</p>
         <p className="text-[11px] leading-4 opacity-75">Financial Console</p>

@@ -64,7 +64,7 @@ function StatementTable({ block }: { block: ReportBlock }) {
       <thead>
         <tr>
           {block.headers.map((header, index) => (
-            <HeadCell key={index} align="center" className="min-w-20 py-1 whitespace-pre-line!">
+            <HeadCell key={index} align="center" className="min-w-14 py-1 whitespace-pre-line!">
               {header}
             </HeadCell>
           ))}

@@ -28,14 +28,15 @@ export interface PageHeadProps {
 
 export function PageHead({ title, caption, note, badge, actions }: PageHeadProps) {
   return (
-    <header className="flex min-h-8 shrink-0 items-center justify-between gap-4">
+    <header className="flex shrink-0 items-start justify-between gap-4">
       <div className="min-w-0">
         {caption && <p className="text-note text-muted">{caption}</p>}
-        <div className="flex items-center gap-2">
+        {/* As high as a button: title and buttons keep their places from page to page, with a note or without. */}
+        <div className="flex h-8 items-center gap-2">
           <h2 className="truncate text-title font-semibold">{title}</h2>
           {badge}
         </div>
-        {note && <p className="text-note text-muted">{note}</p>}
+        {note && <p className="-mt-0.5 text-note text-muted">{note}</p>}
       </div>
       {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
     </header>

@@ -5,6 +5,7 @@ import { ContextMenuArea, type MenuItem } from '../Menu.tsx'
 import { BusyState, EmptyState } from '../page/states.tsx'
 import { useLate } from '../useLate.ts'
 import { Amount } from './Amount.tsx'
+import { COMPACT_CLASSES, type ColumnWidth, fitColumns, useRoom } from './columnFit.ts'
 import {
   ALIGN_CLASSES,
   type Align,
@@ -19,8 +20,7 @@ import {
 export interface Column<RowData> {
   key: string
   title: ReactNode
-  /** In pixels, or as a share of what the pixels leave. Columns without a width share what is left. */
-  width?: number | `${number}%`
+  width?: ColumnWidth
   align?: Align
   render: (row: RowData, index: number) => ReactNode
   /** The whole text, shown as a tooltip, where a cell may be too narrow for it. */
@@ -46,11 +46,12 @@ export interface DataTableProps<RowData, Key extends string | number> {
   /** What would fill the table. */
   empty?: ReactNode
   rowHeight?: number
+  /** For tables of plain text: drawn in smaller type where the columns would not fit otherwise. */
+  shrinks?: boolean
   className?: string
 }
 
 const HEAD_HEIGHT = 32
-const NARROWEST_FREE_COLUMN = 140
 
 /** A column of amounts in cents. */
 export function amountColumn<RowData>(
@@ -83,6 +84,7 @@ export function DataTable<RowData, Key extends string | number>({
   loading = false,
   empty,
   rowHeight = 32,
+  shrinks = false,
   className,
 }: DataTableProps<RowData, Key>) {
   const frame = useRef<HTMLDivElement>(null)
@@ -99,6 +101,10 @@ export function DataTable<RowData, Key extends string | number>({
   const before = visible[0]?.start ?? 0
   const after = virtualizer.getTotalSize() - (visible.at(-1)?.end ?? 0)
   const canPick = Boolean(onPick)
+  const { widths, minWidth, isCompact } = fitColumns(
+    columns.map(({ width }) => width),
+    useRoom(frame, shrinks),
+  )
 
   const lastShownKey = useRef<Key>(undefined)
   useEffect(() => {
@@ -162,17 +168,17 @@ export function DataTable<RowData, Key extends string | number>({
           const row = rowAt(event.target)
           if (row && !isControl(event.target)) onOpen?.(row)
         }}
-        className={classes(TABLE_CLASSES, 'table-fixed', dimmed && 'opacity-60')}
-        style={{
-          minWidth: columns.reduce(
-            (sum, { width }) => sum + (typeof width === 'number' ? width : NARROWEST_FREE_COLUMN),
-            0,
-          ),
-        }}
+        className={classes(
+          TABLE_CLASSES,
+          'table-fixed',
+          isCompact && COMPACT_CLASSES,
+          dimmed && 'opacity-60',
+        )}
+        style={{ minWidth }}
       >
         <colgroup>
-          {columns.map((column) => (
-            <col key={column.key} style={{ width: column.width }} />
+          {columns.map((column, index) => (
+            <col key={column.key} style={{ width: widths[index] }} />
           ))}
         </colgroup>
         <thead>

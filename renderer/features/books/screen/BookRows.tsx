@@ -37,6 +37,7 @@ export function BookRows<Row extends BookRow>({
       onPick={(row) => store.setState({ pickedKey: row.key })}
       rowMenu={(row) => book.rowMenu(row, ways, lists)}
       loading={pending !== ''}
+      shrinks
     />
   )
 }

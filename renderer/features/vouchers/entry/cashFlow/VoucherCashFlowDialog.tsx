@@ -37,7 +37,7 @@ export function VoucherCashFlowDialog(props: DialogProps) {
         description="内容过宽时可左右滚动查看"
         actions={<Button onClick={close}>关闭</Button>}
         finalFocus={props.findEditorField}
-        className="max-h-[80vh]! w-[1024px]!"
+        className="max-h-[80vh]! w-[1232px]!"
         footer={
           <>
             <Button onClick={close}>{canEditFields ? '取消' : '关闭'}</Button>
