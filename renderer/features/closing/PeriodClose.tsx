@@ -1,6 +1,6 @@
 import { Lock, LockOpen } from 'lucide-react'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
-import { Button, MessageLine, Notice, Page, PageHead } from '../../ui/index.ts'
+import { Button, formatTime, MessageLine, Notice, Page, PageHead } from '../../ui/index.ts'
 import { buildPendingVoucherMessage, isYearEnd } from './close/closeTexts.ts'
 import { usePeriodClose } from './close/usePeriodClose.ts'
 import { Fact, Facts } from './Facts.tsx'
@@ -26,7 +26,9 @@ function LedgerClose({ ledger }: { ledger: LedgerRow | null }) {
         <Fact label="当前会计期间：">{period || '未选择'}</Fact>
         <Fact label="结账状态：">
           {isClosed ? <span className="text-good">已结账</span> : '未结账'}
-          {status?.closed_at && <span className="font-normal text-muted">（{status.closed_at}）</span>}
+          {status?.closed_at && (
+            <span className="font-normal text-muted">（{formatTime(status.closed_at)}）</span>
+          )}
         </Fact>
         {isYearEnd(period) && (
           <p className="text-muted">年末结账后系统会自动将上一年年末数带入下一年期初数。</p>
