@@ -18,6 +18,7 @@ export { Field, PasswordInput, TextArea, TextInput } from './fields/textFields.t
 export { formatTime } from './localTime.ts'
 export { ContextMenuArea, MenuButton, type MenuItem } from './Menu.tsx'
 export { type Message, MessageLine, type MessageTone, Notice } from './page/messages.tsx'
+export { isStillAt, tellLateFailure, useIsPageThere, useOutcome, type WorkingPlace } from './page/outcome.ts'
 export { Page, PageHead, Panel, Toolbar } from './page/Page.tsx'
 export { BusyState, EmptyState } from './page/states.tsx'
 export { switchLedger } from './page/switchLedger.ts'

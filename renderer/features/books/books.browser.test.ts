@@ -6,14 +6,15 @@ import { createPageUser } from '../../../test/support/pageUser.ts'
 import { storeVoucher } from '../../../test/support/storedVouchers.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 
+const db = openTestDatabase()
+let ledgerId: number
 let application: ApplicationPage
 let user: ReturnType<typeof createPageUser>
 
 beforeAll(async () => {
-  const db = openTestDatabase()
   const admin = createTestContext({ db, isAdmin: true })
   const otherId = await createTestLedger(admin, { name: '乙公司' })
-  const ledgerId = await createTestLedger(admin, { name: '甲公司' })
+  ledgerId = await createTestLedger(admin, { name: '甲公司' })
   storeVoucher(db, ledgerId, `${new Date().getFullYear()}-01-01`, [
     ['1001', 1111],
     ['1002', 2222],
@@ -76,5 +77,26 @@ test('an export that fails after a change of ledger still says so', async () => 
   await user.chooseLedger('乙公司（企业）')
   await user.see('暂无数据')
   answer()
-  await user.see('dialog saveFile')
+  await user.see('甲公司 的序时账导出未完成：')
+  await user.press('button', '确定')
+})
+
+test('the ending balances of millions are in sight in the smallest window', async () => {
+  storeVoucher(db, ledgerId, `${new Date().getFullYear()}-01-01`, [
+    ['1122', 1_234_567_890],
+    ['2001', -1_234_567_890],
+  ])
+  await application.page.setViewport({ width: 1024, height: 700 })
+  await user.chooseLedger('甲公司（企业）')
+  await user.openFeature('账簿查询', '科目余额表')
+  await user.press('button', '查询')
+  await user.see('12,345,678.90')
+  const cutOff = await application.page.$eval(
+    'table[aria-label="科目余额表"]',
+    (table) =>
+      [table.parentElement!, ...table.querySelectorAll('td.text-right')].filter(
+        (box) => box.scrollWidth > box.clientWidth,
+      ).length,
+  )
+  expect(cutOff).toBe(0)
 })

@@ -102,7 +102,7 @@ test('a refusal is heard by somebody who has left the ledger and come back', asy
   await user.chooseLedger(FOUNDATION)
   await user.chooseLedger(COMPANY)
   answerClose()
-  await user.see('示例公司 2026-02 的操作未完成：当前期间尚未执行损益结转，不能结账')
+  await user.see('示例公司 2026-02 的结账未完成：当前期间尚未执行损益结转，不能结账')
 })
 
 /** As a hand does it: the second click comes when the page has long answered the first. */

@@ -6,7 +6,7 @@ import { failureText } from '../../state/failureText.ts'
 import { useLatestRequest } from '../../state/latestRequest.ts'
 import { useLoadWhenShown } from '../../state/useLoadWhenShown.ts'
 import { useSingleAction } from '../../state/useSingleAction.ts'
-import type { Message } from '../../ui/index.ts'
+import { useLedgerMessage } from '../../ui/index.ts'
 import { openDraftTab } from './openDraftTab.ts'
 import { createRecordInputs, listEditNotices, type RecordInputs, type RecordStep } from './recordInputs.ts'
 import { FAILED, RECORD_STEPS, receiveFile, type StepOutcome } from './recordSteps.ts'
@@ -18,7 +18,7 @@ export function useElectronicVouchers(ledgerId: number) {
   const [records, setRecords] = useState<ElectronicVoucherListRow[] | null>(null)
   const [inputs, setInputs] = useState<RecordInputs | null>(null)
   const [path, setPath] = useState('')
-  const [message, setMessage] = useState<Message | null>(null)
+  const [message, setMessage] = useLedgerMessage()
   const action = useSingleAction<ScreenAction>()
   const beginRead = useLatestRequest()
   const beginStep = useLatestRequest()

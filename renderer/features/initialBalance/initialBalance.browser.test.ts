@@ -103,6 +103,12 @@ test('amounts that changed behind the sheet are shown before a save, and what wa
   expect(listStored()).toEqual([...rewritten, '1122 500 0', '2202 0 500'].sort())
 })
 
+test('a success does not stand under amounts typed after it', async () => {
+  await user.pressCommand('f')
+  await user.type('1122⏎6')
+  expect(await user.readPage()).not.toContain('期初余额保存成功')
+})
+
 function readFocusedCell(): Promise<string | null | undefined> {
   return page.evaluate(() => document.activeElement?.ariaLabel)
 }

@@ -1,9 +1,9 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useState } from 'react'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLoadWhenShown } from '../../state/useLoadWhenShown.ts'
-import { type Message, showMessage } from '../../ui/index.ts'
+import { type Message, tellLateFailure, useIsPageThere } from '../../ui/index.ts'
 import {
   type AmountSide,
   catchUpSheet,
@@ -25,18 +25,14 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
   const [sheet, setSheet] = useState<OpeningSheet | null>(null)
   const [work, setWork] = useState<'loading' | 'saving' | null>(canLoad ? 'loading' : null)
   const [message, setMessage] = useState<Message | null>(null)
-  const isLeft = useRef(false)
+  const isPageThere = useIsPageThere()
 
   useLoadWhenShown(period, () => load().finally(() => setWork(null)))
-  useEffect(() => {
-    isLeft.current = false
-    return () => {
-      isLeft.current = true
-    }
-  }, [])
 
   const type = useCallback((code: string, side: AmountSide, text: string) => {
     setSheet((last) => last && typeAmount(last, code, side, text))
+    // Under changed amounts the success of the last save would pass for theirs.
+    setMessage((last) => (last?.tone === 'good' ? null : last))
   }, [])
 
   function refuse(text: string) {
@@ -74,7 +70,8 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
   }
 
   /** Answers what went wrong, if anything did. */
-  async function send({ id, name }: LedgerRow, saved: OpeningSheet): Promise<string | undefined> {
+  async function send(owner: LedgerRow, saved: OpeningSheet): Promise<string | undefined> {
+    const { id } = owner
     setWork('saving')
     try {
       // Every row is sent: those that nobody has touched must not bring old amounts back.
@@ -82,7 +79,7 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
       if (caughtUp) {
         setSheet(caughtUp)
         throw new Error(
-          isLeft.current ? OUTDATED : `${OUTDATED}，本次未保存。已载入最新金额并保留您的修改，请核对后再保存`,
+          isPageThere() ? `${OUTDATED}，本次未保存。已载入最新金额并保留您的修改，请核对后再保存` : OUTDATED,
         )
       }
       const entries = toEntries(saved.rows)
@@ -91,10 +88,10 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
     } catch (failure) {
       const text = failureText(failure, '保存期初余额失败')
       // The amounts have gone with the page: somebody must hear of it.
-      if (isLeft.current) showMessage(`${name} ${period} 的期初余额未保存：${text}`)
+      if (!isPageThere()) tellLateFailure({ ledger: owner, period }, text, '期初余额保存')
       return text
     }
-    if (isLeft.current) return
+    if (!isPageThere()) return
     setSheet({ ...saved, savedRows: saved.rows })
     setMessage({ tone: 'good', text: '期初余额保存成功' })
     await load()

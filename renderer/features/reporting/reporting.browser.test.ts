@@ -83,3 +83,13 @@ test('a deletion stops at its first failure, and what it has deleted leaves the 
   const left = db.prepare('SELECT report_type FROM report_snapshots ORDER BY id').all()
   expect(left.map((row) => row.report_type)).toEqual(['cashflow_statement', 'equity_statement'])
 })
+
+test('a statement that is refused after its tab was closed says so in a box', async () => {
+  await user.openFeature('报表输出', '所有者权益变动表')
+  const answer = application.hold('report:generate')
+  db.exec('ALTER TABLE report_snapshots RENAME TO kept')
+  await user.press('button', '生成并保存')
+  await user.press('button', '关闭所有者权益变动表')
+  answer()
+  await user.see('示例公司 的操作未完成：')
+})

@@ -3,7 +3,7 @@ import type { ReportExportFormat, ReportSnapshotDetail } from '../../../shared/c
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useSingleAction } from '../../state/useSingleAction.ts'
-import type { Message } from '../../ui/index.ts'
+import { type Message, useLedgerMessage } from '../../ui/index.ts'
 import {
   createGenerationForm,
   describeGenerated,
@@ -27,7 +27,7 @@ export function useReportWorkspace(place: GenerationPlace) {
   const [form, setForm] = useState(() => createGenerationForm(reportType, period))
   const [detail, setDetail] = useState<ReportSnapshotDetail | null>(null)
   const [isDetailOpen, setDetailOpen] = useState(false)
-  const [message, setMessage] = useState<Message | null>(null)
+  const [message, setMessage] = useLedgerMessage()
   const generating = useSingleAction<'generate'>()
   const exporting = useSingleAction<ReportExportFormat>()
   const renderOptions = toRenderOptions(reportType, form.showCashflowPreviousAmount)

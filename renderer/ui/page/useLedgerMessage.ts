@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import type { Message } from './messages.tsx'
+import { useOutcome } from './outcome.ts'
 
 interface Told {
   ledgerId?: number
@@ -11,10 +12,11 @@ const NOTHING: Told = { message: null }
 
 /**
  * How the last action on the current ledger ended. An answer that comes when the user has gone on to another ledger
- * is not told there: it stands here when that ledger is chosen again.
+ * is not told there: a success stands here when that ledger is chosen again, a failure shows in a box at once.
  */
 export function useLedgerMessage(): [Message | null, (message: Message | null) => void] {
-  const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
+  const ledger = useLedgerStore((state) => state.currentLedger)
+  const ledgerId = ledger?.id
   const [told, setTold] = useState(NOTHING)
   const [shownId, setShownId] = useState(ledgerId)
   if (shownId !== ledgerId) {
@@ -23,5 +25,10 @@ export function useLedgerMessage(): [Message | null, (message: Message | null) =
     if (told.ledgerId === shownId) setTold(NOTHING)
   }
 
-  return [told.ledgerId === ledgerId ? told.message : null, (message) => setTold({ ledgerId, message })]
+  const keep = (message: Message | null) => setTold({ ledgerId, message })
+  const tell = useOutcome(keep)(ledger && { ledger })
+  return [
+    told.ledgerId === ledgerId ? told.message : null,
+    (message) => (message?.tone === 'bad' ? tell(message) : keep(message)),
+  ]
 }

@@ -6,7 +6,7 @@ import { useUIStore } from '../../../state/uiStore.ts'
 import { useLoadWhenShown } from '../../../state/useLoadWhenShown.ts'
 import { useSingleAction } from '../../../state/useSingleAction.ts'
 import { WorkspaceTab } from '../../../state/workspaceTab.ts'
-import { Button, DialogPanel, MessageLine, Page, PageHead, Root } from '../../../ui/index.ts'
+import { Button, DialogPanel, MessageLine, Page, PageHead, Root, useOutcome } from '../../../ui/index.ts'
 import { BookFilterForm } from './BookFilterForm.tsx'
 import { BookRows } from './BookRows.tsx'
 import type { Book, BookPageProps, BookRow, BookWays } from './book.ts'
@@ -19,8 +19,6 @@ type BookScreenProps<Row extends BookRow> = BookPageProps & { book: Book<Row> }
 /** What a tab keeps when its screen begins afresh. */
 interface TabMemory {
   lastSubjectCode: string
-  /** Reaches the screen that stands there by now: a long export may fail after the user has changed the ledger. */
-  showFailure?(text: string): void
 }
 
 const OUTPUT_LABELS: Record<BookOutput, string> = { print: '打印预览', xlsx: '导出 Excel', pdf: '导出 PDF' }
@@ -45,6 +43,7 @@ function OpenBook<Row extends BookRow>({
   const { store } = session
   const { filters, lists, answer, pending, isFullScreen, message } = useStore(store)
   const output = useSingleAction<BookOutput>()
+  const beginAction = useOutcome((told) => store.setState({ message: told }))
   const tabId = useContext(WorkspaceTab)
   const { openTab } = useUIStore.getState()
 
@@ -52,9 +51,6 @@ function OpenBook<Row extends BookRow>({
   useEffect(() => {
     if (filters.subjectCode) memory.current.lastSubjectCode = filters.subjectCode
   }, [filters.subjectCode, memory])
-  useEffect(() => {
-    memory.current.showFailure = (text) => store.setState({ message: { tone: 'bad', text } })
-  }, [store, memory])
 
   const ways: BookWays = {
     openBook(tab, presets) {
@@ -74,14 +70,18 @@ function OpenBook<Row extends BookRow>({
     if (params.returnTabOnPreviewClose) openTab(params.returnTabOnPreviewClose)
   }
 
+  function send(name: BookOutput) {
+    const ledger = session.findLedger()
+    const action = `${book.title}${name === 'print' ? '打印' : '导出'}`
+    return sendBook(session, name, beginAction(ledger ? { ledger } : null, action))
+  }
+
   const outputButton = (name: BookOutput) => (
     <Button
       key={name}
       disabled={pending !== '' || !answer?.rows.length}
       busy={output.running === name}
-      onClick={() =>
-        output.run(name, () => sendBook(session, name, (text) => memory.current.showFailure?.(text)))
-      }
+      onClick={() => output.run(name, () => send(name))}
     >
       {OUTPUT_LABELS[name]}
     </Button>

@@ -1,7 +1,7 @@
 import type { BookExportFormat, BookTable } from '../../../../shared/contracts/requests/book.ts'
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
-import { prepareAndOpenPrintPreview } from '../../../ui/index.ts'
+import { type Message, prepareAndOpenPrintPreview } from '../../../ui/index.ts'
 import type { BookRow } from './book.ts'
 import { type BookColumn, toTableCell } from './bookColumns.ts'
 import type { BookSession } from './bookSession.ts'
@@ -15,7 +15,7 @@ const MANY_ROWS = 2000
 export async function sendBook<Row extends BookRow>(
   session: BookSession<Row>,
   output: BookOutput,
-  showFailure: (text: string) => void,
+  tell: (failure: Message) => void,
 ): Promise<void> {
   const { store } = session
   const fallback = output === 'print' ? '打开打印预览失败' : '导出账簿失败'
@@ -29,7 +29,7 @@ export async function sendBook<Row extends BookRow>(
     // A query may have had something to say meanwhile.
     if (store.getState().message === waiting) store.setState({ message: null })
   } catch (failure) {
-    showFailure(failureText(failure, fallback))
+    tell({ tone: 'bad', text: failureText(failure, fallback) })
   }
 }
 

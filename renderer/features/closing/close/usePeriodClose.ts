@@ -3,9 +3,8 @@ import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import { type LedgerRow, useLedgerStore } from '../../../state/ledgerStore.ts'
 import { useSingleAction } from '../../../state/useSingleAction.ts'
-import { askQuestion, type Message } from '../../../ui/index.ts'
+import { askQuestion, isStillAt, type Message, useOutcome, type WorkingPlace } from '../../../ui/index.ts'
 import { useShownAnswer } from '../useShownAnswer.ts'
-import { isStillAt, useOutcome, type WorkingPlace } from '../workingPlace.ts'
 import { buildClosedMessage, buildCloseQuestion } from './closeTexts.ts'
 
 type Month = Required<WorkingPlace>
@@ -31,7 +30,7 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
       if (!month) return setMessage({ tone: 'bad', text: '请先选择账套和会计期间' })
       if (!bridge.isDesktop) return setMessage({ tone: 'bad', text: `浏览器预览模式不支持${name}` })
       if (!(await askQuestion(question)) || !isStillAt(month)) return
-      const tell = beginAction(month)
+      const tell = beginAction(month, name)
       setSending(name)
       try {
         tell({ tone: 'good', text: await send(month) })

@@ -4,9 +4,8 @@ import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import type { LedgerRow } from '../../../state/ledgerStore.ts'
 import { useSingleAction } from '../../../state/useSingleAction.ts'
-import type { Message } from '../../../ui/index.ts'
+import { type Message, useOutcome } from '../../../ui/index.ts'
 import { useShownAnswer } from '../useShownAnswer.ts'
-import { useOutcome } from '../workingPlace.ts'
 import { findSaveFault, hasOtherTargets, type Targets, toRules, toTargets } from './ruleDraft.ts'
 
 /** The rules of one ledger: loaded, changed on the page, and saved as a whole. Mount it anew for another ledger. */
@@ -46,7 +45,7 @@ export function useRuleDraft(ledger: LedgerRow | null) {
     if (!ledger) return setMessage({ tone: 'bad', text: '请先选择账套' })
     const fault = bridge.isDesktop ? findSaveFault(chart, targets) : '浏览器预览模式不支持账套设置操作'
     if (fault) return setMessage({ tone: 'bad', text: fault })
-    const tell = beginAction({ ledger })
+    const tell = beginAction({ ledger }, '结转规则保存')
     setMessage(null)
     try {
       const reply = await bridge.api.carryForward.saveRules({ ledgerId: ledger.id, rules: toRules(targets) })

@@ -3,9 +3,8 @@ import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import type { LedgerRow } from '../../../state/ledgerStore.ts'
 import { useSingleAction } from '../../../state/useSingleAction.ts'
-import { askQuestion, type Message } from '../../../ui/index.ts'
+import { askQuestion, isStillAt, type Message, useOutcome } from '../../../ui/index.ts'
 import { useShownAnswer } from '../useShownAnswer.ts'
-import { isStillAt, useOutcome } from '../workingPlace.ts'
 import { buildExecutedMessage, buildExecuteQuestion } from './settleTexts.ts'
 
 export interface SettlementScope {
@@ -42,7 +41,7 @@ export function useSettlement({ ledger, period, includeUnpostedVouchers }: Settl
     if (!ledger || !scope || !preview) return
     const place = { ledger, period }
     if (!(await askQuestion(buildExecuteQuestion(preview))) || !isStillAt(place)) return
-    const tell = beginAction(place)
+    const tell = beginAction(place, '损益结转')
     setMessage(null)
     setExecuting(true)
     try {

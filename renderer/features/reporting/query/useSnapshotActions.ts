@@ -3,7 +3,7 @@ import type { ReportExportFormat } from '../../../../shared/contracts/requests/r
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import { useSingleAction } from '../../../state/useSingleAction.ts'
-import { askQuestion, type Message } from '../../../ui/index.ts'
+import { askQuestion, type Message, useLedgerMessage } from '../../../ui/index.ts'
 import { bad, exportReports, good, type OutputTarget, previewReports } from '../reportOutputs.ts'
 import { dropDetail, NO_SELECTION } from './snapshotSelection.ts'
 import type { SnapshotList } from './useSnapshotList.ts'
@@ -16,7 +16,7 @@ const NO_QUERY_IN_PREVIEW = '浏览器预览模式不支持报表查询'
 /** What the user can do with the list. Each action ends in one message at most. */
 export function useSnapshotActions(ledgerId: number | undefined, list: SnapshotList) {
   const { setRows, setSelection, setShowCashflowPreviousAmount, renderOptions } = list
-  const [message, setMessage] = useState<Message | null>(null)
+  const [message, setMessage] = useLedgerMessage()
   const [isDeleting, setDeleting] = useState(false)
   const loading = useSingleAction<'list'>()
   const opening = useSingleAction<'detail'>()

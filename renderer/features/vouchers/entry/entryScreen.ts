@@ -32,6 +32,7 @@ export interface EntryScreen {
   dateRefusedAt: number
   /** Called when the screen stands, and the returned function when it goes: then no answer is wanted any more. */
   open: () => () => void
+  isOpen: () => boolean
 }
 
 export function createEntryScreen(
@@ -63,6 +64,7 @@ export function createEntryScreen(
     lastSave: null,
     isTakingNext: false,
     dateRefusedAt: 0,
+    isOpen: () => isOpen,
     open: () => {
       isOpen = true
       return () => {

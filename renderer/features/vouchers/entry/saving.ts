@@ -10,7 +10,7 @@ import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
-import { showMessage } from '../../../ui/index.ts'
+import { tellLateFailure } from '../../../ui/index.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
 import type { EntryState } from './entryState.ts'
@@ -133,7 +133,7 @@ async function noteStoredEntry({ store, begin }: EntryScreen, voucherId: number)
  * user, and everything typed stays.
  */
 async function send(
-  { ledgerId, store, begin }: EntryScreen,
+  { ledgerId, store, begin, isOpen }: EntryScreen,
   rows: VoucherEntryGridRow[],
   request: (
     draft: Pick<SaveVoucherPayload, 'ledgerId' | 'voucherDate' | 'entries'>,
@@ -141,7 +141,7 @@ async function send(
 ): Promise<SavedVoucher | null> {
   const isWanted = begin('voucher')
   const draft = { ledgerId: ledgerId!, voucherDate: store.getState().date, entries: rows.map(toEntryInput) }
-  const ledgerName = useLedgerStore.getState().currentLedger?.name
+  const ledger = useLedgerStore.getState().currentLedger
   try {
     const reply = await request(draft)
     if (!reply.success) throw reply
@@ -150,9 +150,7 @@ async function send(
     const text = failureText(error, '保存失败')
     store.setState({ saving: false, message: failure(text) })
     // The voucher has gone with its screen: somebody must hear of it.
-    const { currentLedger } = useLedgerStore.getState()
-    if (currentLedger && currentLedger.id !== ledgerId)
-      void showMessage(`${ledgerName} 的凭证未保存：${text}`)
+    if (ledger && !isOpen()) tellLateFailure({ ledger }, text, '凭证保存')
     return null
   }
 }

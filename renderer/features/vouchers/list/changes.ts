@@ -6,6 +6,7 @@ import type {
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { isStillAt, tellLateFailure } from '../../../ui/index.ts'
 import { buildClosedPeriodEditMessage } from '../entry/voucherDate.ts'
 import { buildBatchActionMessage, shouldConfirmAction } from './batchActionTexts.ts'
 import { canOperate, failure, type ListScreen, success } from './listScreen.ts'
@@ -133,6 +134,10 @@ async function change<Data>(screen: ListScreen, order: Change<Data>): Promise<bo
   const { store } = screen
   const { currentLedger: ledger, currentPeriod: period } = useLedgerStore.getState()
   const outcome = await send(order)
+  if (!outcome.isDone && ledger && !(screen.isOpen() && isStillAt({ ledger, period }))) {
+    tellLateFailure({ ledger, period }, outcome.text, '凭证处理')
+    return false
+  }
   const now = useLedgerStore.getState()
   const isLeft = now.currentLedger?.id !== ledger?.id
   // Over another client's or another month's list the outcome says which vouchers it is about.

@@ -12,12 +12,15 @@ export interface ListScreen {
   /** The requests for the vouchers, and those for the state of the period. */
   beginRows: BeginRequest
   beginPeriodStatus: BeginRequest
+  /** False once its tab is closed. */
+  isOpen: () => boolean
 }
 
-export function createListScreen(ask: ListScreen['ask']): ListScreen {
+export function createListScreen(ask: ListScreen['ask'], isOpen = () => true): ListScreen {
   return {
     store: createStore(createListState),
     ask,
+    isOpen,
     beginRows: createLatestRequest(),
     beginPeriodStatus: createLatestRequest(),
   }

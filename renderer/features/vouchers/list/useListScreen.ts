@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
-import { askQuestion } from '../../../ui/index.ts'
+import { askQuestion, useIsPageThere } from '../../../ui/index.ts'
 import { createListScreen, followLedger, type ListScreen } from './listScreen.ts'
 import { followPeriodStatus, loadRows, loadSettings } from './loading.ts'
 
 /** The list behind the page. It loads whenever the page comes to the front, and when ledger or period change there. */
 export function useListScreen(isActive: boolean): ListScreen {
-  const [screen] = useState(() => createListScreen(askQuestion))
+  const isOpen = useIsPageThere()
+  const [screen] = useState(() => createListScreen(askQuestion, isOpen))
   /** Names what is on show; none while the page is hidden. */
   const shown = useLedgerStore(({ currentLedger, currentPeriod }) =>
     isActive ? `${currentLedger?.id} ${currentPeriod}` : null,
