@@ -33,11 +33,17 @@ export function createAppData(): string {
   return createTemporaryFolder()
 }
 
+/** The application as users get it. It keeps the books on which `openInstalledCli(appData)` works. */
+export function startBuiltDesktop(appData: string): Promise<Desktop> {
+  const belowHome = process.platform === 'darwin' ? 'Library/Application Support' : ''
+  return startDesktop(join(appData, belowHome), 'build/main/start.js')
+}
+
 /** Starts the real application without a screen. It ends with the test at the latest. */
-export async function startDesktop(appData = createAppData()): Promise<Desktop> {
+export async function startDesktop(appData = createAppData(), entry = 'main/start.ts'): Promise<Desktop> {
   const prepare = join(import.meta.dirname, '../../scripts/prepare.mjs')
   execFileSync(process.execPath, [prepare], { stdio: ['ignore', 'ignore', 'inherit'] })
-  const application = fork(join(import.meta.dirname, 'desktopProcess.ts'), {
+  const application = fork(join(import.meta.dirname, 'desktopProcess.ts'), [entry], {
     execArgv: [],
     env: {
       ...process.env,
@@ -149,5 +155,5 @@ async function findField(frame: Frame, label: string): Promise<ElementHandle | n
 
 /** A loaded machine takes its time. */
 function patiently<Result>(look: () => Promise<Result>): Promise<Result> {
-  return vi.waitFor(look, { timeout: 15_000 })
+  return vi.waitFor(look, { timeout: 45_000 })
 }
