@@ -45,7 +45,7 @@ export async function run(): Promise<Measurement[]> {
       {
         name: 'zelkacc auth list-users on empty books, beside a bare start of the runtime',
         ratio: commandMs / bareMs,
-        limit: 4,
+        limit: 2.5,
         detail: `${commandMs.toFixed(0)} ms beside ${bareMs.toFixed(0)} ms`,
       },
       {

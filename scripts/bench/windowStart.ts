@@ -37,7 +37,7 @@ export async function run(): Promise<Measurement[]> {
       {
         name: 'start to a usable first page, beside a bare browser with an empty window',
         ratio: applicationMs / bareMs,
-        limit: 3,
+        limit: 2,
         detail: `${applicationMs.toFixed(0)} ms beside ${bareMs.toFixed(0)} ms`,
       },
     ]

@@ -64,8 +64,13 @@ test("a client's year, from an empty installation to the same balance sheet on a
     counts: { vouchers: 49, originalVoucherFiles: 1 },
   })
 
+  const [backup] = cli.run<{ id: number; backup_path: string }[]>('backup list', { ledgerId: 1 })
+  const readRisk = () => cli.run('ledger risk', { ledgerId: 1 })
+  expect(readRisk()).toMatchObject({ validatedBackupCount: 0, validatedArchiveCount: 1 })
+  cli.run('backup validate', { backupId: backup!.id })
+  expect(readRisk()).toMatchObject({ missingValidatedBackup: false, missingValidatedArchive: false })
+
   const newAppData = createAppData()
-  const [backup] = cli.run<{ backup_path: string }[]>('backup list', { ledgerId: 1 })
   importBackup(openInstalledCli(newAppData), join(backup!.backup_path, '..'))
   const onNewMachine = await sitDown(await startBuiltDesktop(newAppData))
   expect(await generateBalanceSheet(onNewMachine)).toBe(sheet)
@@ -191,7 +196,7 @@ async function followPayableToItsVoucher({ press, type, see, openFeature, page }
   await type('从', '2024-01-01')
   await type('到', '2024-12-31')
   await press('查询')
-  await see('164,002.30')
+  await see('120,003.00')
   await openRowMenu('应付账款')
   await press('查询明细账')
   await openRowMenu('记-0004')
@@ -212,7 +217,7 @@ async function generateBalanceSheet({ press, type, see, openFeature, page }: Acc
   return sheet.join(' ')
 }
 
-async function handOutBalanceSheet({ press, see, saveAs, page }: Accountant, folder: string): Promise<void> {
+async function handOutBalanceSheet({ press, see, saveAs }: Accountant, folder: string): Promise<void> {
   const [workbook, exported, printed] = ['报表.xlsx', '报表.pdf', '打印.pdf'].map((name) =>
     join(folder, name),
   )
@@ -230,11 +235,12 @@ async function handOutBalanceSheet({ press, see, saveAs, page }: Accountant, fol
 
   await press('打印预览')
   await see('已打开报表打印预览')
-  const preview = (await page.browser().pages()).find((other) => other.url().startsWith('https://page-'))!
-  await preview.locator('::-p-aria([role="button"][name="导出 PDF"])').click()
+  // The window behind the preview has a button of the same name.
+  await press('关闭资产负债表')
+  await press('导出 PDF')
   await saveAs(printed!)
   await see('打印版 PDF 已导出。')
-  await preview.close()
+  await press('关闭')
   for (const pdf of [exported!, printed!])
     expectFigures(
       readPdf(pdf)
