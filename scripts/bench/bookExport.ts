@@ -12,10 +12,10 @@ import { amountText } from '../../shared/money.ts'
 import { toVoucherLabel } from '../../shared/voucherLabel.ts'
 import { runCommand } from '../../test/support/books.ts'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
-import { createRemovableFolder } from '../../test/support/temporaryFolder.ts'
 import type { Measurement } from './all.ts'
-import { openLargeBooks } from './largeBooks.ts'
-import { measureSideBySide } from './sideBySide.ts'
+import { createBenchFolder } from './support/benchFolder.ts'
+import { openLargeBooks } from './support/largeBooks.ts'
+import { measureSideBySide } from './support/sideBySide.ts'
 
 type Line = (string | number)[]
 
@@ -23,12 +23,11 @@ const LABELS = ['日期', '凭证号', '摘要', '科目编码', '科目名称',
 
 /** A journal of 100,000 rows through the export command, and by the plainest loop over the same library. */
 export async function run(): Promise<Measurement[]> {
-  const folder = createRemovableFolder()
-  process.on('exit', folder.remove)
+  const folder = createBenchFolder()
   const context = createTestContext({
     db: openLargeBooks(),
     isAdmin: true,
-    runtime: createTestRuntime(folder.path),
+    runtime: createTestRuntime(folder),
   })
   const query = { ledgerId: 1, startDate: '2026-09-01', endDate: '2026-09-30' }
   const lines = (await runCommand(context, getJournalCommand, query)).map(
@@ -52,7 +51,7 @@ export async function run(): Promise<Measurement[]> {
   const measure = (format: string, writeBare: (path: string, lines: Line[]) => Promise<void>) =>
     measureSideBySide(`100,000 rows of a book as ${format}, beside the bare loop`, {
       action: () => runCommand(context, exportBookQueryCommand, { ...table, format }),
-      yardstick: () => writeBare(join(folder.path, `bare.${format}`), lines),
+      yardstick: () => writeBare(join(folder, `bare.${format}`), lines),
       rounds: 3,
       limit: 1.5,
     })

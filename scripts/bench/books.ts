@@ -11,8 +11,8 @@ import { runCommand } from '../../test/support/books.ts'
 import { createTestContext } from '../../test/support/commandContext.ts'
 import { storeAuxiliaryItem, storeOpeningRows } from '../../test/support/storedVouchers.ts'
 import type { Measurement } from './all.ts'
-import { openLargeBooks } from './largeBooks.ts'
-import { measureSideBySide } from './sideBySide.ts'
+import { openLargeBooks } from './support/largeBooks.ts'
+import { measureSideBySide } from './support/sideBySide.ts'
 
 const SEPTEMBER = { ledgerId: 1, startDate: '2026-09-01', endDate: '2026-09-30' }
 const WITH_ITEM = ['1122', '1123', '1221', '2202', '2203', '2241']

@@ -3,14 +3,12 @@ import {
   previewCarryForwardCommand,
   reopenPeriodCommand,
 } from '../../main/commands/closing/periodCommands.ts'
-import { createCommandContext } from '../../main/commands/framework/context.ts'
 import { seedPLCarryForwardRulesForLedger } from '../../main/database/seed/index.ts'
-import { createNodeRuntimeContext } from '../../main/runtime/runtimeContext.ts'
-import { issueSession, resolveSessionActor } from '../../main/security/sessionAuthority.ts'
 import { runCommand } from '../../test/support/books.ts'
+import { createTestContext } from '../../test/support/commandContext.ts'
 import type { Measurement } from './all.ts'
-import { openLargeBooks } from './largeBooks.ts'
-import { median } from './median.ts'
+import { openLargeBooks } from './support/largeBooks.ts'
+import { compareTimes, timeInTurns } from './support/sideBySide.ts'
 
 const BARE_SUMS = `SELECT subject_code, sum(debit_amount - credit_amount)
   FROM vouchers JOIN voucher_entries ON voucher_id = vouchers.id
@@ -20,8 +18,7 @@ const BARE_SUMS = `SELECT subject_code, sum(debit_amount - credit_amount)
 export async function run(): Promise<Measurement[]> {
   const db = openLargeBooks()
   seedPLCarryForwardRulesForLedger(db, 1)
-  const actor = resolveSessionActor(db, issueSession(db, 1), 'cli')
-  const context = createCommandContext({ db, runtime: createNodeRuntimeContext(), actor })
+  const context = createTestContext({ db, isAdmin: true })
   const bareSums = db.prepare(BARE_SUMS)
   const december = { ledgerId: 1, period: '2026-12' }
   return [
@@ -42,20 +39,16 @@ async function compare(
   rounds: number,
   steps: { command: () => unknown; bare: () => unknown; undo?: () => unknown },
 ): Promise<Measurement> {
-  const times = { bare: [] as number[], command: [] as number[] }
   const heapBefore = process.memoryUsage().heapUsed
   let heapPeak = heapBefore
-  for (let round = 0; round < rounds; round += 1) {
-    for (const step of ['bare', 'command'] as const) {
-      const startedAt = performance.now()
-      await steps[step]()
-      times[step].push(performance.now() - startedAt)
-    }
+  const [bareMs, ms] = await timeInTurns([steps.bare, steps.command], rounds, (step) => {
     heapPeak = Math.max(heapPeak, process.memoryUsage().heapUsed)
-    await steps.undo?.()
-  }
-  const [ms, bareMs] = [median(times.command), median(times.bare)]
-  const heapMb = (heapPeak - heapBefore) / 2 ** 20
-  const detail = `${ms.toFixed(0)} ms / ${bareMs.toFixed(0)} ms, heap + ${heapMb.toFixed(1)} MB`
-  return { name, ratio: ms / bareMs, limit: 1.5, detail }
+    return step === steps.command && steps.undo?.()
+  })
+  return compareTimes(
+    name,
+    [ms, bareMs],
+    1.5,
+    `, heap + ${((heapPeak - heapBefore) / 2 ** 20).toFixed(1)} MB`,
+  )
 }

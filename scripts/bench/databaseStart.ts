@@ -3,8 +3,8 @@ import { closeDatabase } from '../../main/database/connection.ts'
 import { createNodeRuntimeContext, setRuntimeContext } from '../../main/runtime/runtimeContext.ts'
 import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
 import type { Measurement } from './all.ts'
-import { copyLargeBooks } from './largeBooks.ts'
-import { median } from './median.ts'
+import { copyLargeBooks } from './support/largeBooks.ts'
+import { measureSideBySide } from './support/sideBySide.ts'
 
 const ROUNDS = 7
 
@@ -12,21 +12,15 @@ const ROUNDS = 7
 export async function run(): Promise<Measurement[]> {
   const { appDataPath, databasePath } = copyLargeBooks()
   setRuntimeContext(createNodeRuntimeContext({ appDataPath }))
-  const starts: number[] = []
-  const checks: number[] = []
-  // The first round brings the file into memory and is not counted.
-  for (let round = 0; round <= ROUNDS; round += 1) {
-    starts.push(measure(start))
-    checks.push(measure(() => checkOnly(databasePath)))
-  }
-  const [startMs, checkMs] = [starts, checks].map((times) => median(times.slice(1))) as [number, number]
+  // Brings the file into memory.
+  start()
   return [
-    {
-      name: 'opening books with 200,000 vouchers, beside the checks of SQLite alone',
-      ratio: startMs / checkMs,
+    await measureSideBySide('opening books with 200,000 vouchers, beside the checks of SQLite alone', {
+      action: start,
+      yardstick: () => checkOnly(databasePath),
+      rounds: ROUNDS,
       limit: 1.3,
-      detail: `${startMs.toFixed(0)} ms / ${checkMs.toFixed(0)} ms`,
-    },
+    }),
   ]
 }
 
@@ -40,10 +34,4 @@ function checkOnly(databasePath: string): void {
   const db = new DatabaseSync(databasePath)
   db.exec('PRAGMA mmap_size = 0x7fff0000; PRAGMA quick_check; PRAGMA foreign_key_check')
   db.close()
-}
-
-function measure(action: () => void): number {
-  const startedAt = performance.now()
-  action()
-  return performance.now() - startedAt
 }

@@ -1,12 +1,10 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { listElectronicVouchersCommand } from '../../main/commands/electronicVouchers/electronicVoucherCommands.ts'
-import { createCommandContext } from '../../main/commands/framework/context.ts'
-import { createNodeRuntimeContext } from '../../main/runtime/runtimeContext.ts'
-import { issueSession, resolveSessionActor } from '../../main/security/sessionAuthority.ts'
 import { runCommand } from '../../test/support/books.ts'
+import { createTestContext } from '../../test/support/commandContext.ts'
 import type { Measurement } from './all.ts'
-import { openLargeBooks } from './largeBooks.ts'
-import { median } from './median.ts'
+import { openLargeBooks } from './support/largeBooks.ts'
+import { measureSideBySide } from './support/sideBySide.ts'
 
 const BARE_LIST = `SELECT r.*, f.original_name, f.stored_path, f.sha256, f.file_size,
     (SELECT voucher_id FROM voucher_source_links WHERE source_type = 'electronic_voucher' AND source_record_id = r.id),
@@ -18,25 +16,15 @@ const BARE_LIST = `SELECT r.*, f.original_name, f.stored_path, f.sha256, f.file_
 export async function run(): Promise<Measurement[]> {
   const db = openLargeBooks()
   insertDocuments(db)
-  const actor = resolveSessionActor(db, issueSession(db, 1), 'cli')
-  const context = createCommandContext({ db, runtime: createNodeRuntimeContext(), actor })
+  const context = createTestContext({ db, isAdmin: true })
   const bareList = db.prepare(BARE_LIST)
-  const steps = {
-    bare: () => bareList.all(),
-    command: () => runCommand(context, listElectronicVouchersCommand, { ledgerId: 1 }),
+  const action = () => runCommand(context, listElectronicVouchersCommand, { ledgerId: 1 })
+  const yardstick = () => bareList.all()
+  for (const { length } of [await action(), yardstick()]) {
+    if (length !== 20_000) throw new Error(`${length} documents were listed`)
   }
-  const times = { bare: [] as number[], command: [] as number[] }
-  for (let round = 0; round < 15; round += 1) {
-    for (const step of ['bare', 'command'] as const) {
-      const startedAt = performance.now()
-      const rows = await steps[step]()
-      times[step].push(performance.now() - startedAt)
-      if (rows.length !== 20_000) throw new Error(`${step} has listed ${rows.length} documents`)
-    }
-  }
-  const [ms, bareMs] = [median(times.command), median(times.bare)]
   const name = 'listing 20,000 electronic vouchers among 200,000, beside the bare statement'
-  return [{ name, ratio: ms / bareMs, limit: 1.5, detail: `${ms.toFixed(0)} ms / ${bareMs.toFixed(0)} ms` }]
+  return [await measureSideBySide(name, { action, yardstick, rounds: 15, limit: 1.5 })]
 }
 
 /** Ten ledgers take turns. Every document has two verifications, and two of three are linked. */

@@ -3,8 +3,8 @@ import { openApplicationPage } from '../../test/support/applicationPage.ts'
 import { createTestLedger } from '../../test/support/books.ts'
 import { createTestContext } from '../../test/support/commandContext.ts'
 import type { Measurement } from './all.ts'
-import { openLargeBooks } from './largeBooks.ts'
-import { median } from './median.ts'
+import { openLargeBooks } from './support/largeBooks.ts'
+import { median } from './support/median.ts'
 
 const ROUNDS = 7
 /** Without a request for so long, the screens have all they want. */

@@ -15,8 +15,8 @@ import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
 import { runCommand } from '../../test/support/books.ts'
 import { createTestContext } from '../../test/support/commandContext.ts'
 import type { Measurement } from './all.ts'
-import { copyLargeBooks } from './largeBooks.ts'
-import { median } from './median.ts'
+import { copyLargeBooks } from './support/largeBooks.ts'
+import { compareTimes, timeInTurns } from './support/sideBySide.ts'
 
 const ROUNDS = 3
 
@@ -40,8 +40,10 @@ export async function run(): Promise<Measurement[]> {
   const directoryPath = join(appDataPath, 'scratch')
   const scratchFile = join(directoryPath, 'scratch.db')
   const command = (toRun: Command, payload: object) => () => runCommand(context, toRun, payload)
+  const emptyScratch = () => emptyFolder(directoryPath)
   const compare = (own: Action, bare: Action, rounds = ROUNDS) =>
-    timeInTurns([own, bare], rounds, directoryPath)
+    timeInTurns([own, bare], rounds, emptyScratch)
+  emptyScratch()
 
   const { backupId, backupPath } = await runCommand(context, createBackupCommand, {
     ledgerId: 1,
@@ -60,52 +62,31 @@ export async function run(): Promise<Measurement[]> {
   // Each import changes the books, so that there is one of each.
   const imported = await compare(importBackup, importBare(backupPath, appDataPath), 1)
   for (let ledgerId = 3; ledgerId <= 5; ledgerId += 1) addLedger(context.db, ledgerId)
-  const [creationAmongMs] = await timeInTurns([create], ROUNDS, directoryPath)
-  const [importAmongMs] = await timeInTurns([importBackup], 1, directoryPath)
+  const [creationAmongMs] = await timeInTurns([create], ROUNDS, emptyScratch)
+  const [importAmongMs] = await timeInTurns([importBackup], 1, emptyScratch)
   closeDatabase()
 
   return [
-    describe('backing up 200,000 vouchers, beside the bare copy with one SHA-256', creation, 2),
-    describe(
+    compareTimes('backing up 200,000 vouchers, beside the bare copy with one SHA-256', creation, 2),
+    compareTimes(
       'the same among four more such ledgers, beside the ledger alone',
-      [creationAmongMs!, creation[0]!],
+      [creationAmongMs, creation[0]],
       1.5,
     ),
-    describe('validating that backup, beside one SHA-256 and one integrity check', validation, 2),
-    describe('archiving their year, beside stepping through its rows', archive, 4),
-    describe('importing that backup, beside the bare inserts and one VACUUM INTO', imported, 4, {
-      note: `; ${importAmongMs!.toFixed(0)} ms among four more ledgers`,
-    }),
+    compareTimes('validating that backup, beside one SHA-256 and one integrity check', validation, 2),
+    compareTimes('archiving their year, beside stepping through its rows', archive, 4),
+    compareTimes(
+      'importing that backup, beside the bare inserts and one VACUUM INTO',
+      imported,
+      4,
+      `; ${importAmongMs.toFixed(0)} ms among four more ledgers`,
+    ),
   ]
 }
 
-function describe(
-  name: string,
-  [ownMs = 0, bareMs = 0]: number[],
-  limit: number,
-  { note = '' } = {},
-): Measurement {
-  return {
-    name,
-    ratio: ownMs / bareMs,
-    limit,
-    detail: `${ownMs.toFixed(0)} ms / ${bareMs.toFixed(0)} ms${note}`,
-  }
-}
-
-/** The median of each action. Each finds the folder empty. */
-async function timeInTurns(actions: Action[], rounds: number, scratchFolder: string): Promise<number[]> {
-  const times = actions.map((): number[] => [])
-  for (let round = 0; round < rounds; round += 1) {
-    for (const [index, action] of actions.entries()) {
-      mkdirSync(scratchFolder)
-      const startedAt = performance.now()
-      await action()
-      times[index]!.push(performance.now() - startedAt)
-      rmSync(scratchFolder, { recursive: true })
-    }
-  }
-  return times.map(median)
+function emptyFolder(folder: string): void {
+  rmSync(folder, { recursive: true, force: true })
+  mkdirSync(folder)
 }
 
 function writeLog(db: DatabaseSync): void {

@@ -1,7 +1,5 @@
-import { execFileSync } from 'node:child_process'
-import { copyFileSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { copyFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { CommandContext } from '../../main/commands/framework/types.ts'
 import {
   disposePrintJobCommand,
@@ -20,14 +18,15 @@ import { createPlatform } from '../../main/startup/createPlatform.ts'
 import { createTestLedger, runCommand } from '../../test/support/books.ts'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
 import { buildJournalPayload } from '../../test/support/journalPrint.ts'
+import { LAUNCHER } from '../../test/support/launcher.ts'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
 import type { Measurement } from './all.ts'
-import { measureSideBySide } from './sideBySide.ts'
-
-const ZELKACC = resolve(import.meta.dirname, '../../build/main/zelkacc.js')
+import { openBenchCli } from './support/benchCli.ts'
+import { createBenchFolder } from './support/benchFolder.ts'
+import { measureSideBySide } from './support/sideBySide.ts'
 
 export async function run(): Promise<Measurement[]> {
-  const folder = mkdtempSync(join(tmpdir(), 'bench-printing-'))
+  const folder = createBenchFolder()
   const platform = createPlatform({ headless: true })
   providePlatform(() => platform)
   try {
@@ -40,12 +39,11 @@ export async function run(): Promise<Measurement[]> {
     return [
       ...(await measurePreparing(context)),
       await measurePdf(context, folder),
-      await measureStatus(context, folder),
+      await measureStatus(context),
     ]
   } finally {
     providePlatform(undefined)
     await platform.close()
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
   }
 }
 
@@ -101,11 +99,8 @@ async function measurePdf(context: CommandContext, folder: string): Promise<Meas
 }
 
 /** As a script asks: each time in a new process, which has read no job before. */
-async function measureStatus(context: CommandContext, folder: string): Promise<Measurement> {
-  const [alone, crowded] = [
-    installWithSmallJob(join(folder, 'alone')),
-    installWithSmallJob(join(folder, 'crowded')),
-  ]
+async function measureStatus(context: CommandContext): Promise<Measurement> {
+  const [alone, crowded] = [installWithSmallJob(), installWithSmallJob()]
   const { jobId } = await runCommand(context, preparePrintCommand, buildJournalPayload(1, 20_000))
   for (const name of ['a', 'b', 'c', 'd', 'e'])
     copyFileSync(getPrintJobFilePath(context.runtime, jobId), getPrintJobFilePath(crowded.runtime, name))
@@ -117,15 +112,10 @@ async function measureStatus(context: CommandContext, folder: string): Promise<M
   })
 }
 
-function installWithSmallJob(appDataPath: string) {
-  const folders = { XDG_CONFIG_HOME: appDataPath, APPDATA: appDataPath, HOME: appDataPath }
-  const env = { ...process.env, ...folders, ZELKACC_INITIAL_ADMIN_PASSWORD: 'bench' }
-  function zelkacc(command: string, payload: object) {
-    const words = [ZELKACC, ...command.split(' '), '--payload-stdin']
-    const input = JSON.stringify(payload)
-    return JSON.parse(execFileSync(process.execPath, words, { env, input, encoding: 'utf8' })).data
-  }
-  zelkacc('auth login', { username: 'admin', password: 'bench' })
+function installWithSmallJob() {
+  const { appDataPath, start } = openBenchCli()
+  const zelkacc = (command: string, payload: object) =>
+    JSON.parse(start(LAUNCHER, [...command.split(' '), '--payload-stdin'], JSON.stringify(payload))).data
   const job = zelkacc('print prepare', buildJournalPayload(1, 3))
   return {
     runtime: createNodeRuntimeContext({ appDataPath, isDevelopment: false }),

@@ -5,8 +5,8 @@ import { buildStatement } from '../../main/services/reporting/statements/buildSt
 import { buildScope } from '../../main/services/reporting/statements/reportScope.ts'
 import type { ReportType } from '../../shared/contracts/statement.ts'
 import type { Measurement } from './all.ts'
-import { openLargeBooks } from './largeBooks.ts'
-import { median } from './median.ts'
+import { openLargeBooks } from './support/largeBooks.ts'
+import { measureSideBySide } from './support/sideBySide.ts'
 
 const ROUNDS = 5
 
@@ -20,14 +20,18 @@ export async function run(): Promise<Measurement[]> {
   const db = openLargeBooks()
   db.exec('PRAGMA synchronous = OFF')
   addCashFlows(db)
-  const enterprise = measure(db, 'an enterprise', [
+  const enterprise = await measure(db, 'an enterprise', [
     'balance_sheet',
     'income_statement',
     'equity_statement',
     'cashflow_statement',
   ])
   turnIntoNonProfit(db)
-  const nonProfit = measure(db, 'a non-profit', ['balance_sheet', 'activity_statement', 'cashflow_statement'])
+  const nonProfit = await measure(db, 'a non-profit', [
+    'balance_sheet',
+    'activity_statement',
+    'cashflow_statement',
+  ])
   db.close()
   return [...enterprise, ...nonProfit]
 }
@@ -63,29 +67,16 @@ function turnIntoNonProfit(db: DatabaseSync): void {
     END`)
 }
 
-function measure(db: DatabaseSync, owner: string, types: ReportType[]): Measurement[] {
+async function measure(db: DatabaseSync, owner: string, types: ReportType[]): Promise<Measurement[]> {
   const ledger = loadLedger(db, 1)
-  return types.map((type) => {
+  return Array.fromAsync(types, (type) => {
     const scope = buildScope(type, '2026-10', '2026-01', '2026-10', true)
-    const rounds = Array.from({ length: ROUNDS }, () => ({
-      bareMs: time(() => db.prepare(BARE_SUMS).all()),
-      ms: time(() => buildStatement(db, ledger, scope, type, '2026-11-01')),
-    }))
-    const [ms, bareMs] = [
-      median(rounds.map((round) => round.ms)),
-      median(rounds.map((round) => round.bareMs)),
-    ]
-    return {
-      name: `the ${type.replace('_', ' ')} of ${owner} with 1,000,000 entries, beside the bare sums`,
-      ratio: ms / bareMs,
+    const name = `the ${type.replace('_', ' ')} of ${owner} with 1,000,000 entries, beside the bare sums`
+    return measureSideBySide(name, {
+      action: () => buildStatement(db, ledger, scope, type, '2026-11-01'),
+      yardstick: () => db.prepare(BARE_SUMS).all(),
+      rounds: ROUNDS,
       limit: type === 'cashflow_statement' ? 2.5 : 1.5,
-      detail: `${ms.toFixed(0)} ms / ${bareMs.toFixed(0)} ms`,
-    }
+    })
   })
-}
-
-function time(action: () => unknown): number {
-  const startedAt = performance.now()
-  action()
-  return performance.now() - startedAt
 }

@@ -1,18 +1,16 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
-import { createCommandContext } from '../../main/commands/framework/context.ts'
-import type { Command, CommandContext } from '../../main/commands/framework/types.ts'
+import type { CommandContext } from '../../main/commands/framework/types.ts'
 import { createLedgerCommand } from '../../main/commands/ledgers/ledgerCommands.ts'
 import { createVoucherCommand } from '../../main/commands/vouchers/voucherCommands.ts'
 import { closeDatabase, getDatabase } from '../../main/database/connection.ts'
 import { createNodeRuntimeContext, setRuntimeContext } from '../../main/runtime/runtimeContext.ts'
-import { issueSession, resolveSessionActor } from '../../main/security/sessionAuthority.ts'
 import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
+import { runCommand } from '../../test/support/books.ts'
+import { createTestContext } from '../../test/support/commandContext.ts'
 import type { Measurement } from './all.ts'
-import { openLargeBooks } from './largeBooks.ts'
-import { median } from './median.ts'
+import { createBenchFolder } from './support/benchFolder.ts'
+import { openLargeBooks } from './support/largeBooks.ts'
+import { compareTimes, timeInTurns } from './support/sideBySide.ts'
 
 const ROUNDS = 500
 
@@ -32,43 +30,35 @@ const SUMMARY = '支付供应商货款'
  * the inserts. All three flush the disk at every voucher.
  */
 export async function run(): Promise<Measurement[]> {
-  const largeBooks = openContext(openLargeBooks())
-  const newBooks = openContext(openNewBooks())
+  const largeBooks = createTestContext({ db: openLargeBooks(), isAdmin: true })
+  const newBooks = createTestContext({ db: openNewBooks(), isAdmin: true })
   await runCommand(newBooks, createLedgerCommand, {
     name: '新账套',
     standardType: 'enterprise',
     startPeriod: '2026-10',
   })
   const insertVoucher = prepareInserts(largeBooks.db)
-  const times = { large: [] as number[], first: [] as number[], inserts: [] as number[] }
-  for (let round = 0; round < ROUNDS; round += 1) {
-    times.inserts.push(await measure(() => insertVoucher(round + 1)))
-    times.large.push(await measure(() => saveVoucher(largeBooks)))
-    times.first.push(await measure(() => saveVoucher(newBooks)))
-  }
+  let voucherNumber = 0
+  const [insertsMs, largeMs, firstMs] = await timeInTurns(
+    [() => insertVoucher(++voucherNumber), () => saveVoucher(largeBooks), () => saveVoucher(newBooks)],
+    ROUNDS,
+  )
   closeDatabase()
   return [
-    compare(
+    compareTimes(
       'saving a voucher of five lines among 200,000, beside the bare inserts',
-      times.large,
-      times.inserts,
+      [largeMs, insertsMs],
       3,
     ),
-    compare('saving the 200,001st voucher, beside the first', times.large, times.first, 1.5),
+    compareTimes('saving the 200,001st voucher, beside the first', [largeMs, firstMs], 1.5),
   ]
 }
 
 function openNewBooks(): DatabaseSync {
-  const appDataPath = mkdtempSync(join(tmpdir(), 'zelk-bench-'))
-  process.on('exit', () => rmSync(appDataPath, { recursive: true, force: true }))
+  const appDataPath = createBenchFolder()
   setRuntimeContext(createNodeRuntimeContext({ appDataPath }))
   initializeDatabase({ initialAdminPassword: 'bench' })
   return getDatabase()
-}
-
-function openContext(db: DatabaseSync): CommandContext {
-  const administrator = resolveSessionActor(db, issueSession(db, 1), 'cli')
-  return createCommandContext({ db, runtime: createNodeRuntimeContext(), actor: administrator })
 }
 
 function saveVoucher(context: CommandContext): Promise<unknown> {
@@ -82,12 +72,6 @@ function saveVoucher(context: CommandContext): Promise<unknown> {
       creditAmount: String(creditCents / 100),
     })),
   })
-}
-
-async function runCommand(context: CommandContext, command: Command, payload: object): Promise<unknown> {
-  const { data, error } = await command(context, payload)
-  if (error) throw new Error(error.message)
-  return data
 }
 
 /** The rows that a save leaves behind, in a period where the command does not look for its next number. */
@@ -112,16 +96,4 @@ function prepareInserts(db: DatabaseSync): (voucherNumber: number) => void {
     insertLog.run(voucherId, JSON.stringify({ after, period: '2026-11', entryCount: LINES.length }))
     db.exec('COMMIT')
   }
-}
-
-async function measure(action: () => unknown): Promise<number> {
-  const startedAt = performance.now()
-  await action()
-  return performance.now() - startedAt
-}
-
-function compare(name: string, times: number[], yardstick: number[], limit: number): Measurement {
-  const [ms, yardstickMs] = [median(times), median(yardstick)]
-  const detail = `${ms.toFixed(2)} ms / ${yardstickMs.toFixed(2)} ms`
-  return { name, ratio: ms / yardstickMs, limit, detail }
 }

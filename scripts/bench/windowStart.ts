@@ -7,7 +7,7 @@ import type { Readable, Writable } from 'node:stream'
 import { openBrowserPipe } from '../../platform/chromium/browser/browserPipe.ts'
 import { findBrowser } from '../../platform/chromium/findBrowser.ts'
 import type { Measurement } from './all.ts'
-import { median } from './median.ts'
+import { median } from './support/median.ts'
 
 const ROUNDS = 5
 const entry = resolve(import.meta.dirname, '../../build/main/start.js')

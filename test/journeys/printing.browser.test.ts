@@ -1,9 +1,10 @@
-import { execFile, execFileSync } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { ADMIN_PASSWORD, createAppData, signIn, startDesktop } from '../support/desktop.ts'
 import { buildJournalPayload } from '../support/journalPrint.ts'
+import { buildInstalledEnvironment, prepareBuild } from '../support/launcher.ts'
 import { createPageUser } from '../support/pageUser.ts'
 import { POINTS_PER_MM, readPdf } from '../support/readPdf.ts'
 
@@ -12,13 +13,7 @@ const NAME = '晨光</script>商贸'
 
 /** One ledger with two vouchers of this month. Answers a command line on which the administrator is signed in. */
 async function openBooks(appData: string, program: string[]) {
-  const folders = {
-    ZELKACC_E2E_APPDATA_PATH: appData,
-    XDG_CONFIG_HOME: appData,
-    APPDATA: appData,
-    HOME: appData,
-  }
-  const env = { ...process.env, ...folders, NODE_OPTIONS: '', ZELKACC_INITIAL_ADMIN_PASSWORD: ADMIN_PASSWORD }
+  const env = { ...buildInstalledEnvironment(appData, ADMIN_PASSWORD), ZELKACC_E2E_APPDATA_PATH: appData }
   const run = (command: string, payload: object, changes: NodeJS.ProcessEnv = {}) =>
     new Promise<{ exitCode: unknown; data: Record<string, unknown>; message?: string }>((done) => {
       const words = [...program, ...command.split(' '), '--payload-stdin']
@@ -88,7 +83,7 @@ test.each([
   ['the desktop executable', ['build/main/start.js', '--cli']],
 ])("a job's life on the command line of %s", async (_, program) => {
   const appData = createAppData()
-  execFileSync(process.execPath, ['scripts/prepare.mjs'], { cwd: ROOT, stdio: 'ignore' })
+  prepareBuild()
   const { run, signInAs } = await openBooks(appData, program)
   const journal = { ...buildJournalPayload(1, 60), ledgerName: NAME }
   const jobs = join(appData, 'zelk-app', 'print-jobs')

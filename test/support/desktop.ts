@@ -1,4 +1,4 @@
-import { execFileSync, fork } from 'node:child_process'
+import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
 import puppeteer, {
@@ -8,6 +8,7 @@ import puppeteer, {
   type Page,
 } from 'puppeteer-core'
 import { onTestFinished, vi } from 'vitest'
+import { prepareBuild } from './launcher.ts'
 import { createTemporaryFolder } from './temporaryFolder.ts'
 
 /** Somebody who sits before the running application: whatever shows the name, a window or a dialog, is used. */
@@ -41,8 +42,7 @@ export function startBuiltDesktop(appData: string): Promise<Desktop> {
 
 /** Starts the real application without a screen. It ends with the test at the latest. */
 export async function startDesktop(appData = createAppData(), entry = 'main/start.ts'): Promise<Desktop> {
-  const prepare = join(import.meta.dirname, '../../scripts/prepare.mjs')
-  execFileSync(process.execPath, [prepare], { stdio: ['ignore', 'ignore', 'inherit'] })
+  prepareBuild()
   const application = fork(join(import.meta.dirname, 'desktopProcess.ts'), [entry], {
     execArgv: [],
     env: {

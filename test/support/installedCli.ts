@@ -1,32 +1,21 @@
-import { execFileSync, spawn, spawnSync } from 'node:child_process'
-import { resolve } from 'node:path'
+import { spawn, spawnSync } from 'node:child_process'
 import { onTestFinished } from 'vitest'
 import type { CommandResult } from '../../main/commands/framework/types.ts'
 import { ADMIN_PASSWORD, createAppData } from './desktop.ts'
+import { buildInstalledEnvironment, LAUNCHER, prepareBuild } from './launcher.ts'
 
-const root = resolve(import.meta.dirname, '../..')
 const isWindows = process.platform === 'win32'
 
 /** The built `bin/zelkacc` on an installation of its own, as a script would use it. */
 export function openInstalledCli(appData = createAppData()) {
-  execFileSync(process.execPath, [resolve(root, 'scripts/prepare.mjs')], {
-    stdio: ['ignore', 'ignore', 'inherit'],
-  })
-  const env = {
-    ...process.env,
-    NODE_OPTIONS: '',
-    XDG_CONFIG_HOME: appData,
-    APPDATA: appData,
-    HOME: appData,
-    ZELKACC_INITIAL_ADMIN_PASSWORD: ADMIN_PASSWORD,
-  }
-  const launcher = resolve(root, 'bin', isWindows ? 'zelkacc.cmd' : 'zelkacc')
+  prepareBuild()
+  const env = buildInstalledEnvironment(appData, ADMIN_PASSWORD)
   const start = (words: string[], input = '') =>
-    spawnSync(launcher, words, { env, input, encoding: 'utf8', shell: isWindows, maxBuffer: Infinity })
+    spawnSync(LAUNCHER, words, { env, input, encoding: 'utf8', shell: isWindows, maxBuffer: Infinity })
 
   /** It ends with the test at the latest. */
   function startInBackground(words: string[]) {
-    const child = spawn(launcher, words, { env, shell: isWindows })
+    const child = spawn(LAUNCHER, words, { env, shell: isWindows })
     onTestFinished(() => void child.kill())
     return child
   }

@@ -1,10 +1,11 @@
-import { constants, copyFileSync, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
+import { constants, copyFileSync, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../../main/database/schema.ts'
-import { seedCashFlowItemsForLedger, seedSubjectsForLedger } from '../../main/database/seed/index.ts'
-import { seedSystem } from '../../main/services/databaseStart/systemSeed.ts'
+import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../../../main/database/schema.ts'
+import { seedCashFlowItemsForLedger, seedSubjectsForLedger } from '../../../main/database/seed/index.ts'
+import { seedSystem } from '../../../main/services/databaseStart/systemSeed.ts'
+import { createBenchFolder } from './benchFolder.ts'
 
 export interface LargeBooks {
   /** The application-data folder of a development run that finds these books. */
@@ -27,8 +28,7 @@ export function openLargeBooks(): DatabaseSync {
 
 /** A copy of these books for the caller alone; it goes when the process ends. */
 export function copyLargeBooks(): LargeBooks {
-  const appDataPath = mkdtempSync(join(tmpdir(), 'zelk-bench-'))
-  process.on('exit', () => rmSync(appDataPath, { recursive: true, force: true }))
+  const appDataPath = createBenchFolder()
   const userDataPath = join(appDataPath, 'zelk-app-dev')
   const databasePath = join(userDataPath, 'zelk-accounting.db')
   mkdirSync(userDataPath)
