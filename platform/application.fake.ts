@@ -8,7 +8,6 @@ export interface FakeApplication extends Application {
   readonly openedFolders: string[]
   becomeReady(): void
   closeAllWindows(): void
-  activate(): void
   loseChildProcess(gone: Partial<ChildProcessGone>): void
 }
 
@@ -32,7 +31,6 @@ export function createFakeApplication(options: FakeApplicationOptions): FakeAppl
   }
   const ready = Promise.withResolvers<void>()
   const allClosed = createListeners()
-  const activated = createListeners()
   const childGone = createListeners<[ChildProcessGone]>()
   const application: FakeApplication = {
     isDevelopment: options.isDevelopment ?? false,
@@ -46,7 +44,6 @@ export function createFakeApplication(options: FakeApplicationOptions): FakeAppl
     },
     whenReady: () => ready.promise,
     onAllWindowsClosed: (listener) => void allClosed.add(listener),
-    onActivated: (listener) => void activated.add(listener),
     onChildProcessGone: (listener) => void childGone.add(listener),
     quit: () => void application.ends.push({ quit: true }),
     exit: (exitCode) => void application.ends.push({ exitCode }),
@@ -57,7 +54,6 @@ export function createFakeApplication(options: FakeApplicationOptions): FakeAppl
     },
     becomeReady: () => ready.resolve(),
     closeAllWindows: () => allClosed.tell(),
-    activate: () => activated.tell(),
     loseChildProcess(gone) {
       childGone.tell({ type: null, reason: null, exitCode: null, serviceName: null, name: null, ...gone })
     },

@@ -20,8 +20,6 @@ export interface Application {
   setPath(name: 'appData' | 'userData', path: string): void
   whenReady(): Promise<void>
   onAllWindowsClosed(listener: () => void): void
-  /** macOS: the dock icon was used. */
-  onActivated(listener: () => void): void
   onChildProcessGone(listener: (gone: ChildProcessGone) => void): void
   /** Closes what is open and ends the process. */
   quit(): void

@@ -54,9 +54,6 @@ export function createChromiumApplication(
     },
     whenReady: () => ready,
     onAllWindowsClosed: (listener) => void allWindowsClosed.add(listener),
-    onActivated() {
-      // The dock shows the browser, not this process: on no system does an activation reach it.
-    },
     onChildProcessGone: (listener) => void childProcessGone.add(listener),
     quit() {
       setTimeout(() => process.exit(), QUIT_TIMEOUT_MS)
