@@ -71,6 +71,18 @@ test('only a row taller than a sheet takes further sheets, and loses none of its
   expect(sheets.flatMap(({ text }) => text.match(/长/g) ?? [])).toHaveLength(2000)
 })
 
+test('a name that shrinks in its narrow column does so on every sheet, as it was measured', async () => {
+  const books = await openPrintBooks()
+  const amounts = Array.from({ length: 5 }, (_, index) => ({ key: `amount${index}`, label: '余额' }))
+  const columns = [{ key: 'subject_name', label: '科目名称' }, ...amounts]
+  const name = { value: '工商银行基本存款户', indentLevel: 6 }
+  const cells = [name, ...amounts.map(() => ({ value: 1_000_000_000, isAmount: true }))]
+  const rows = Array.from({ length: 100 }, () => ({ cells }))
+  const { model, sheets } = await print(books, { ...buildJournalPayload(1, 0), columns, rows })
+  expect(sheets).toHaveLength(model.pageCount)
+  expect(sheets.at(-2)!.words).toEqual(sheets[0]!.words)
+})
+
 test.each<[StandardType, ReportType, Partial<PrintPreviewSettings>, number]>([
   ['enterprise', 'balance_sheet', {}, 1],
   ['enterprise', 'cashflow_statement', {}, 1],

@@ -87,14 +87,16 @@ function measureEm(text: string): number {
   return em
 }
 
-/** Cuts the widest columns down to one level, until every column has its least share. */
+/** On paper that is too narrow even so, the longest figures break: a narrow column has nothing to give. */
 function raiseToLeast(shares: number[], least: number[]): number[] {
   if (shares.every((share, index) => share >= least[index]!)) return shares
-  const needed = sum(least)
-  if (needed >= 100) return least.map((share) => (share / needed) * 100)
+  return sum(least) >= 100 ? cutWidest(least) : cutWidest(shares, least)
+}
 
+/** Cuts the widest columns down to one level, until all together fill the table with their least shares. */
+function cutWidest(shares: number[], least: number[] = []): number[] {
   const cutTo = (level: number) =>
-    shares.map((share, index) => Math.max(least[index]!, Math.min(share, level)))
+    shares.map((share, index) => Math.max(least[index] ?? 0, Math.min(share, level)))
   let [low, high] = [0, 100]
   while (high - low > 1e-6) {
     const level = (low + high) / 2

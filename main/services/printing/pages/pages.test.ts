@@ -38,11 +38,12 @@ test('columns are as wide as their texts, and a long summary leaves dates and am
   expect(datePx! + summaryPx! + amountPx!).toBeCloseTo(688, 1)
 })
 
-test('a table too wide for the paper still ends at its edge', () => {
+test('a table too wide for the paper still ends at its edge, and its words keep two characters a line', () => {
   const columns = Array.from({ length: 14 }, (_, index) => ({ key: `c${index}`, label: '金额' }))
-  const cells = columns.map((_, index) => ({ value: 10 ** index, isAmount: true }))
+  const cells = columns.map((_, index) => ({ value: index === 0 ? '实收资本' : 10 ** index, isAmount: true }))
   const widths = buildTableColumnWidths({ columns, rows: [{ key: '1', cells }] }, PORTRAIT)
   expect(widths.reduce((sum, width) => sum + width)).toBeCloseTo(100, 1)
+  expect(widths[0]! * 6.88).toBeGreaterThan(2 * 12 + 2 * 8)
 })
 
 test.each<[string, TableCell, string]>([

@@ -3,7 +3,7 @@ import type { fitText } from '../pages/fitText.ts'
 
 /**
  * Runs in the preview page, from its own source. Answers the function that shows a model's pages. A card's text is
- * fitted when the card comes into sight, and before printing on every card that may need it.
+ * fitted when the card comes into sight, and on every card before printing.
  */
 export function preparePageCards(fitTexts: typeof fitText): (model: PrintPreviewModel) => void {
   const list = document.getElementById('page-list')!
@@ -18,17 +18,16 @@ export function preparePageCards(fitTexts: typeof fitText): (model: PrintPreview
     { root: list.parentElement, rootMargin: '50%' },
   )
   addEventListener('resize', () => fitTexts(inSight))
-  // Words wrap, and their cells grow with them: only a long amount can be too large for its cell. Laying every card out
-  // for the screen first would double the time and the memory of printing.
+  // The paper must show what was measured, also on the cards that nobody has looked at. They are laid out a few at a
+  // time, so that the browser never holds all of them for the screen as well as for the paper.
   addEventListener('beforeprint', () => {
-    const alwaysFits = '99,999,999.99'
-    const cards = [...list.children].filter((card) =>
-      [...card.querySelectorAll('.voucher-amount-text')].some(
-        ({ textContent }) => textContent.length > alwaysFits.length,
-      ),
-    )
-    for (const card of cards) card.classList.add('is-laid-out')
-    fitTexts(cards)
+    const waiting = [...list.children]
+    while (waiting.length > 0) {
+      const cards = waiting.splice(0, 50)
+      for (const card of cards) card.classList.add('is-laid-out')
+      fitTexts(cards)
+      for (const card of cards) card.classList.remove('is-laid-out')
+    }
   })
 
   return ({ pages, pageCount, settings }) => {
