@@ -8,10 +8,15 @@ const PREFIX = 'zelkacc-browser-'
 /** A fresh folder for one browser process. */
 export function createProfileFolder(preferences: Record<string, unknown>): string {
   const folder = createProcessFolder(PREFIX)
-  mkdirSync(join(folder, 'Default'))
-  writeFileSync(join(folder, 'Default', 'Preferences'), JSON.stringify(preferences))
-  // The browser takes a profile without this file for a new installation and greets its user.
-  writeFileSync(join(folder, 'First Run'), '')
+  try {
+    mkdirSync(join(folder, 'Default'))
+    writeFileSync(join(folder, 'Default', 'Preferences'), JSON.stringify(preferences))
+    // The browser takes a profile without this file for a new installation and greets its user.
+    writeFileSync(join(folder, 'First Run'), '')
+  } catch (error) {
+    removeProfileFolder(folder)
+    throw error
+  }
   return folder
 }
 
