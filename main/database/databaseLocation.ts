@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
+import { withDatabaseReplacementLock } from '../files/databaseSwitch/switchLock.ts'
 import { copyDurable } from '../files/durableFile.ts'
 import { retryWhileBusy } from '../files/retryWhileBusy.ts'
-import { withDatabaseReplacementLock } from '../files/switchLock.ts'
 
 export interface DatabasePathOptions {
   userDataPath: string

@@ -3,8 +3,8 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { FakeWindow } from '../../platform/windows.fake.ts'
 import { createTestContext } from '../../test/support/commandContext.ts'
+import { createOperationBooks } from '../../test/support/features/operationBooks.ts'
 import { createTestIpc, type TestIpc } from '../../test/support/ipc.ts'
-import { createOperationBooks } from '../../test/support/operationBooks.ts'
 import { registerAuditLogHandlers } from './auditLogHandlers.ts'
 
 let books: ReturnType<typeof createOperationBooks>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CashFlowItemRow } from '../../shared/contracts/requests/cashFlow.ts'
-import { openLedgerWindow } from '../../test/support/ledgerWindow.ts'
+import { openLedgerWindow } from '../../test/support/features/ledgerWindow.ts'
 
 test('a window keeps the cash-flow rules of a ledger', async () => {
   const { ledgerId, call } = await openLedgerWindow()

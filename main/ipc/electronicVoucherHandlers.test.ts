@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { EXTRACT, MANUAL_PASS, openDocumentBooks } from '../../test/support/documentBooks.ts'
+import { EXTRACT, MANUAL_PASS, openDocumentBooks } from '../../test/support/features/documentBooks.ts'
 import { createTestIpc } from '../../test/support/ipc.ts'
 import { registerElectronicVoucherHandlers } from './electronicVoucherHandlers.ts'
 

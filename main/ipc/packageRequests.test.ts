@@ -8,7 +8,7 @@ import {
   listValues,
   openInstallation,
   writeSnapshot,
-} from '../../test/support/installation.ts'
+} from '../../test/support/features/installation.ts'
 import { createTestIpc, type TestIpc } from '../../test/support/ipc.ts'
 import type { CommandContext } from '../commands/framework/types.ts'
 import { getDatabase } from '../database/connection.ts'

@@ -1,5 +1,5 @@
 import type { RequestEvent } from '../../platform/messages.ts'
-import { WALLPAPER_SUPPORTED_FORMATS } from '../../shared/wallpaper.ts'
+import { WALLPAPER_SUPPORTED_FORMATS } from '../../shared/settings/wallpaper.ts'
 import { createCommandContext } from '../commands/framework/context.ts'
 import {
   analyzeWallpaperCommand,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openLedgerWindow } from '../../test/support/ledgerWindow.ts'
+import { openLedgerWindow } from '../../test/support/features/ledgerWindow.ts'
 
 test('a window keeps the subjects of a ledger', async () => {
   const { ledgerId, call } = await openLedgerWindow()

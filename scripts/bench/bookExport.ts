@@ -9,7 +9,7 @@ import { exportBookQueryCommand } from '../../main/commands/books/bookExportComm
 import { layOutByCharacter } from '../../main/services/books/export/characterRuns.ts'
 import { findCjkFont } from '../../main/services/books/export/cjkFont.ts'
 import { amountText } from '../../shared/money.ts'
-import { toVoucherLabel } from '../../shared/voucherLabel.ts'
+import { toVoucherLabel } from '../../shared/vouchers/voucherLabel.ts'
 import { runCommand } from '../../test/support/books.ts'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
 import type { Measurement } from './all.ts'

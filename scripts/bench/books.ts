@@ -9,7 +9,7 @@ import {
 import type { Command } from '../../main/commands/framework/types.ts'
 import { runCommand } from '../../test/support/books.ts'
 import { createTestContext } from '../../test/support/commandContext.ts'
-import { storeAuxiliaryItem, storeOpeningRows } from '../../test/support/storedVouchers.ts'
+import { storeAuxiliaryItem, storeOpeningRows } from '../../test/support/features/storedVouchers.ts'
 import type { Measurement } from './all.ts'
 import { openLargeBooks } from './support/largeBooks.ts'
 import { measureSideBySide } from './support/sideBySide.ts'

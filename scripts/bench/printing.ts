@@ -17,7 +17,7 @@ import { buildDefaultPreviewSettings } from '../../main/services/printing/printS
 import { createPlatform } from '../../main/startup/createPlatform.ts'
 import { createTestLedger, runCommand } from '../../test/support/books.ts'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
-import { buildJournalPayload } from '../../test/support/journalPrint.ts'
+import { buildJournalPayload } from '../../test/support/features/journalPrint.ts'
 import { LAUNCHER } from '../../test/support/launcher.ts'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
 import type { Measurement } from './all.ts'

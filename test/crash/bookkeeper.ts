@@ -8,10 +8,10 @@ import { updateVoucherCommand } from '../../main/commands/vouchers/voucherComman
 import { auditedTransaction } from '../../main/database/auditedTransaction.ts'
 import { closeDatabase, getDatabase, getDatabasePath } from '../../main/database/connection.ts'
 import { withDatabaseSnapshot } from '../../main/database/databaseSnapshot.ts'
-import { switchDatabaseFile } from '../../main/files/databaseFileSwitch.ts'
+import { switchDatabaseFile } from '../../main/files/databaseSwitch/databaseFileSwitch.ts'
+import { withDatabaseImportStaging } from '../../main/files/databaseSwitch/importStaging.ts'
+import { withDatabaseReplacementLock } from '../../main/files/databaseSwitch/switchLock.ts'
 import { treeDigest } from '../../main/files/fileTree.ts'
-import { withDatabaseImportStaging } from '../../main/files/importStaging.ts'
-import { withDatabaseReplacementLock } from '../../main/files/switchLock.ts'
 import { issueSession, resolveSessionActor } from '../../main/security/sessionAuthority.ts'
 import { initializeDatabase, reopenDatabase } from '../../main/services/databaseStart/init.ts'
 import { appendOperationLog } from '../../main/services/logs/appendOperationLog.ts'
@@ -22,7 +22,7 @@ import {
   FileOperationLifecycle,
 } from '../../main/services/operations/fileOperationLifecycle.ts'
 import { createTestLedger, runCommand, saveTestVoucher } from '../support/books.ts'
-import { identityOf } from '../support/operationBooks.ts'
+import { identityOf } from '../support/features/operationBooks.ts'
 
 /** Starts like the application, then books and imports until it is killed. Tells each thing once it is done. */
 export async function keepBooks(tell: (done: string) => void): Promise<never> {

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { verifyElectronicVoucherCommand } from '../../main/commands/electronicVouchers/electronicVoucherCommands.ts'
 import { importElectronicVoucherCommand } from '../../main/commands/electronicVouchers/electronicVoucherImportCommand.ts'
 import { recoverPendingFileOperations } from '../../main/services/operations/fileOperationRecovery.ts'
-import { type DocumentBooks, openDocumentBooks, storeOf } from '../support/documentBooks.ts'
+import { type DocumentBooks, openDocumentBooks, storeOf } from '../support/features/documentBooks.ts'
 import { startSecondProcess } from '../support/secondProcess.ts'
 
 let books: DocumentBooks

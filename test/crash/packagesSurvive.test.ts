@@ -15,7 +15,7 @@ import {
   listValues,
   openInstallation,
   writeSnapshot,
-} from '../support/installation.ts'
+} from '../support/features/installation.ts'
 import { startSecondProcess } from '../support/secondProcess.ts'
 import { createTemporaryFolder } from '../support/temporaryFolder.ts'
 import { start, WORK } from './packer.ts'

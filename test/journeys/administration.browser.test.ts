@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ApplicationPage, openApplicationPage } from '../support/applicationPage.ts'
 import { createTestLedger, saveTestVoucher } from '../support/books.ts'
 import { createTestContext, insertTestUser } from '../support/commandContext.ts'
-import { createOperationBooks } from '../support/operationBooks.ts'
+import { createOperationBooks } from '../support/features/operationBooks.ts'
 import { createPageUser } from '../support/pageUser.ts'
 
 const books = createOperationBooks()

@@ -4,7 +4,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { createTestLedger } from '../support/books.ts'
 import { choosePassword, type Desktop, signIn, startDesktop } from '../support/desktop.ts'
-import { backUp, openInstallation } from '../support/installation.ts'
+import { backUp, openInstallation } from '../support/features/installation.ts'
 import { createTemporaryFolder } from '../support/temporaryFolder.ts'
 
 test('a ledger is brought in from a stick, backed up, archived, and its older packages are deleted', async () => {

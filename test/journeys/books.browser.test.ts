@@ -7,8 +7,8 @@ import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
 import { createTestLedger, saveTestVoucher } from '../support/books.ts'
 import { createTestContext, createTestRuntime } from '../support/commandContext.ts'
 import { ADMIN_PASSWORD, createAppData, signIn, startDesktop } from '../support/desktop.ts'
+import { storeAuxiliaryItem } from '../support/features/storedVouchers.ts'
 import { readPdf } from '../support/readPdf.ts'
-import { storeAuxiliaryItem } from '../support/storedVouchers.ts'
 
 test('from the balances to the entries, the voucher, the auxiliary books and a file', async () => {
   const appData = createAppData()

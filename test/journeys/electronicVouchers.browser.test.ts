@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { test } from 'vitest'
 import { localDate } from '../../renderer/ui/fields/calendarText.ts'
 import { choosePassword, signIn, startDesktop } from '../support/desktop.ts'
-import { pdfOf } from '../support/documentBooks.ts'
+import { pdfOf } from '../support/features/documentBooks.ts'
 import { createPageUser } from '../support/pageUser.ts'
 import { createTemporaryFolder } from '../support/temporaryFolder.ts'
 

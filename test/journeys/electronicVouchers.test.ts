@@ -5,7 +5,7 @@ import type {
   ElectronicVoucherDraft,
   ElectronicVoucherListRow,
 } from '../../shared/contracts/requests/electronicVoucher.ts'
-import { EXTRACT, MANUAL_PASS, pdfOf } from '../support/documentBooks.ts'
+import { EXTRACT, MANUAL_PASS, pdfOf } from '../support/features/documentBooks.ts'
 import { openInstalledCli } from '../support/installedCli.ts'
 import { createTemporaryFolder } from '../support/temporaryFolder.ts'
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createSubjectCommand } from '../../main/commands/accounts/accountCommands.ts'
 import { type ApplicationPage, openApplicationPage } from '../support/applicationPage.ts'
-import { type ClosingBooks, openClosingBooks } from '../support/closingBooks.ts'
+import { type ClosingBooks, openClosingBooks } from '../support/features/closingBooks.ts'
 import { createPageUser } from '../support/pageUser.ts'
 
 const LOCKED = '当前会计期间（2025-12）已结账'

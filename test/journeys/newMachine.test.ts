@@ -24,7 +24,7 @@ import { voucherBatchActionCommand } from '../../main/commands/vouchers/voucherB
 import { getColumnNames, getSchemaObjects } from '../../main/database/migrations/migrationSchema.ts'
 import { walkTree } from '../../main/files/fileTree.ts'
 import { createTestLedger, runCommand, saveTestVoucher } from '../support/books.ts'
-import { addAttachment, addWallpaper, backUp, openInstallation } from '../support/installation.ts'
+import { addAttachment, addWallpaper, backUp, openInstallation } from '../support/features/installation.ts'
 import { createTemporaryFolder } from '../support/temporaryFolder.ts'
 
 /** What belongs to an installation, and not to a ledger. */

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { choosePassword, createAppData, signIn, startDesktop } from '../support/desktop.ts'
-import { paintUprightPhoto, readColours } from '../support/pictures.ts'
+import { paintUprightPhoto, readColours } from '../support/features/pictures.ts'
 
 test('the voucher word, a start page and a cropped photo are there when they are needed', async () => {
   const appData = createAppData()

@@ -6,7 +6,7 @@ import { applyWallpaperCommand } from '../../main/commands/settings/wallpaperCom
 import { getDatabase } from '../../main/database/connection.ts'
 import { createTestContext } from '../support/commandContext.ts'
 import { setUpCommandLine } from '../support/commandLine.ts'
-import { paint, paintUprightPhoto, readColours } from '../support/pictures.ts'
+import { paint, paintUprightPhoto, readColours } from '../support/features/pictures.ts'
 
 const { folder, runtime, signIn, run, listLogged } = setUpCommandLine()
 const UNREADABLE = '读取图片失败，文件可能已损坏或格式不受支持'

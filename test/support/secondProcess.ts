@@ -27,7 +27,7 @@ const PRELUDE = `
 /**
  * Runs a piece of a module in a process of its own, for tests of locks and crashes; it ends with the test. The
  * code imports the application's files by their paths from the project folder, such as
- * './main/files/switchLock.ts', and calls `ready()` when the test may go on. `sleep(ms)` and `waitForFile(path)`
+ * './main/files/databaseSwitch/switchLock.ts', and calls `ready()` when the test may go on. `sleep(ms)` and `waitForFile(path)`
  * stop it without using the processor.
  */
 export function startSecondProcess(code: string, env: NodeJS.ProcessEnv = {}): SecondProcess {

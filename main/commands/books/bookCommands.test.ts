@@ -8,7 +8,7 @@ import {
   storeAuxiliaryItem,
   storeOpeningRows,
   storeVoucher,
-} from '../../../test/support/storedVouchers.ts'
+} from '../../../test/support/features/storedVouchers.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
 import {

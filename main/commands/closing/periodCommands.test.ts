@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type ClosingBooks, openClosingBooks } from '../../../test/support/closingBooks.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
+import { type ClosingBooks, openClosingBooks } from '../../../test/support/features/closingBooks.ts'
 import { loadLedger } from '../../services/ledgers/ledgerCatalog.ts'
 import { createSubjectCommand } from '../accounts/accountCommands.ts'
 import type { Command } from '../framework/types.ts'

@@ -8,7 +8,7 @@ import {
   MANUAL_PASS,
   openDocumentBooks,
   pdfOf,
-} from '../../../test/support/documentBooks.ts'
+} from '../../../test/support/features/documentBooks.ts'
 import { swapVoucherPositionsCommand } from '../vouchers/voucherNumberCommands.ts'
 import {
   convertElectronicVoucherCommand as convert,

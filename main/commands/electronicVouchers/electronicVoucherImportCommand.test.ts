@@ -11,7 +11,7 @@ import {
   openDocumentBooks,
   pdfOf,
   storeOf,
-} from '../../../test/support/documentBooks.ts'
+} from '../../../test/support/features/documentBooks.ts'
 import { importElectronicVoucherCommand } from './electronicVoucherImportCommand.ts'
 
 const isWindows = process.platform === 'win32'

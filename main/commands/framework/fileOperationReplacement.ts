@@ -1,4 +1,4 @@
-import { withDatabaseReplacementLock } from '../../files/switchLock.ts'
+import { withDatabaseReplacementLock } from '../../files/databaseSwitch/switchLock.ts'
 import { reopenDatabase } from '../../services/databaseStart/init.ts'
 import {
   type DatabaseRecoveryPlan,

@@ -9,7 +9,7 @@ import {
   type Installation,
   listValues,
   openInstallation,
-} from '../../../test/support/installation.ts'
+} from '../../../test/support/features/installation.ts'
 import type { CommandContext } from '../framework/types.ts'
 import {
   deleteArchiveCommand,

@@ -12,7 +12,7 @@ import {
   type Installation,
   listValues,
   openInstallation,
-} from '../../../test/support/installation.ts'
+} from '../../../test/support/features/installation.ts'
 import { verifyPassword } from '../../security/password.ts'
 import type { CommandContext } from '../framework/types.ts'
 import {

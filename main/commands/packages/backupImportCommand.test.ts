@@ -22,9 +22,9 @@ import {
   type Installation,
   listValues,
   openInstallation,
-} from '../../../test/support/installation.ts'
+} from '../../../test/support/features/installation.ts'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
-import { listImportStaging } from '../../files/importStaging.ts'
+import { listImportStaging } from '../../files/databaseSwitch/importStaging.ts'
 import { deleteLedger } from '../../services/ledgers/ledgerDeletion.ts'
 import { writeSystemSetting } from '../../services/settings/systemSettings.ts'
 import { listUserPreferences, updateUserPreferences } from '../../services/settings/userPreferences.ts'
@@ -196,7 +196,7 @@ test('a file that changes after the package was checked does not get in', async 
 test('an import is refused while another program has the books open', async () => {
   const { backupId } = await backUp(admin, ledgerId)
   const other = startSecondProcess(`
-    import { acquireDatabaseConnectionLease } from './main/files/switchLock.ts'
+    import { acquireDatabaseConnectionLease } from './main/files/databaseSwitch/switchLock.ts'
     acquireDatabaseConnectionLease(${JSON.stringify(books.databasePath)})
     ready()
     sleep(60_000)`)

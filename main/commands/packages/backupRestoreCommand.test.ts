@@ -11,7 +11,7 @@ import {
   listValues,
   openInstallation,
   writeSnapshot,
-} from '../../../test/support/installation.ts'
+} from '../../../test/support/features/installation.ts'
 import { createCurrentSchema } from '../../database/schema.ts'
 import { consumeEmbeddedCliState } from '../../runtime/embeddedCliState.ts'
 import { measureFile } from '../../services/packages/packageFiles.ts'

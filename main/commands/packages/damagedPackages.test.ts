@@ -11,7 +11,7 @@ import {
   editPackageDatabase,
   listValues,
   openInstallation,
-} from '../../../test/support/installation.ts'
+} from '../../../test/support/features/installation.ts'
 import type { BackupArtifactPaths } from '../../services/packages/backup/backupManifest.ts'
 import { validateLedgerBackupArtifact } from '../../services/packages/backup/backupValidation.ts'
 import { measureFile } from '../../services/packages/packageFiles.ts'

@@ -1,7 +1,6 @@
 import { dirname } from 'node:path'
 import type { PackageDeletion, PackageRow } from '../../../shared/contracts/packages.ts'
 import { fieldsOf } from '../../../shared/isRecord.ts'
-import { assertHistoricalVersionDeletable } from '../../files/versionRetention.ts'
 import { invalid, refusal } from '../../runtime/commandError.ts'
 import {
   fileOperationDeletionRecovery,
@@ -9,6 +8,7 @@ import {
 } from '../../services/operations/fileOperationDeletion.ts'
 import { requireOperationId } from '../../services/operations/fileOperationRecord.ts'
 import type { PhysicalPackageStatus } from '../../services/packages/packageDeletion.ts'
+import { assertHistoricalVersionDeletable } from '../../services/packages/versionRetention.ts'
 import { runFileOperation } from '../framework/fileOperation.ts'
 import { appendActorOperationLog } from '../framework/operationLog.ts'
 import { normalizeBooleanField } from '../framework/payloadNormalizers.ts'

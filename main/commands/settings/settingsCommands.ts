@@ -1,6 +1,6 @@
 import type { RuntimeDefaults, SavedSystemParam } from '../../../shared/contracts/requests/settings.ts'
 import { fieldsOf, isRecord } from '../../../shared/isRecord.ts'
-import { isSystemParamKey, type SystemParamSnapshot } from '../../../shared/systemParams.ts'
+import { isSystemParamKey, type SystemParamSnapshot } from '../../../shared/settings/systemParams.ts'
 import { type CommandError, invalid } from '../../runtime/commandError.ts'
 import {
   getRuntimeDefaultsSnapshot,

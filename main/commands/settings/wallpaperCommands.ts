@@ -1,6 +1,6 @@
 import type { AppliedWallpaper } from '../../../shared/contracts/requests/settings.ts'
-import type { WallpaperState } from '../../../shared/wallpaper.ts'
-import type { WallpaperSourceAnalysis } from '../../../shared/wallpaperCrop.ts'
+import type { WallpaperState } from '../../../shared/settings/wallpaper.ts'
+import type { WallpaperSourceAnalysis } from '../../../shared/settings/wallpaperCrop.ts'
 import { analyzeWallpaperSource, renderWallpaperCrop } from '../../services/settings/wallpaperCropService.ts'
 import {
   getLoginWallpaperState,

@@ -1,5 +1,5 @@
 import { fieldsOf, isRecord } from '../../../shared/isRecord.ts'
-import type { CropViewport } from '../../../shared/wallpaperCrop.ts'
+import type { CropViewport } from '../../../shared/settings/wallpaperCrop.ts'
 import type { WallpaperCropInput } from '../../services/settings/wallpaperCropService.ts'
 import { normalizeBooleanField } from '../framework/payloadNormalizers.ts'
 

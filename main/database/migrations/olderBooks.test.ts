@@ -4,7 +4,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { expect, test } from 'vitest'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
-import { withDatabaseReplacementLock } from '../../files/switchLock.ts'
+import { withDatabaseReplacementLock } from '../../files/databaseSwitch/switchLock.ts'
 import { createCurrentSchema } from '../schema.ts'
 import { migrateOlderBooks } from './olderBooks.ts'
 

@@ -1,8 +1,11 @@
 import { statSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
-import { recoverDatabaseFileSwitch } from '../../files/databaseFileSwitch.ts'
+import { recoverDatabaseFileSwitch } from '../../files/databaseSwitch/databaseFileSwitch.ts'
+import {
+  acquireDatabaseConnectionLease,
+  withDatabaseReplacementLock,
+} from '../../files/databaseSwitch/switchLock.ts'
 import { retryWhileBusy } from '../../files/retryWhileBusy.ts'
-import { acquireDatabaseConnectionLease, withDatabaseReplacementLock } from '../../files/switchLock.ts'
 import { readHeaderVersion } from '../databaseHead.ts'
 import { makeWritesDurable } from '../durableWrites.ts'
 import { CURRENT_SCHEMA_VERSION } from '../schema.ts'

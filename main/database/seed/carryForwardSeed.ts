@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { getDefaultTarget } from '../../../shared/carryForwardChart.ts'
-import { getCarryForwardSourceCategories } from '../../../shared/subjectCategoryRules.ts'
+import { getDefaultTarget } from '../../../shared/subjects/carryForwardChart.ts'
+import { getCarryForwardSourceCategories } from '../../../shared/subjects/subjectCategoryRules.ts'
 import { nestedTransaction } from '../nestedTransaction.ts'
 import { getStandardSubjects } from './subjectSeed.ts'
 

@@ -1,4 +1,7 @@
-import { AUXILIARY_CATEGORY_VALUES, type AuxiliaryCategory } from '../../../shared/auxiliaryCategories.ts'
+import {
+  AUXILIARY_CATEGORY_VALUES,
+  type AuxiliaryCategory,
+} from '../../../shared/subjects/auxiliaryCategories.ts'
 
 export function normalizeText(value: string, label: string): string {
   const text = value.trim()

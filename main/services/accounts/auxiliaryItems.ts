@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
-import type { AuxiliaryCategory } from '../../../shared/auxiliaryCategories.ts'
 import type { AuxiliaryItemRow } from '../../../shared/contracts/requests/auxiliary.ts'
+import type { AuxiliaryCategory } from '../../../shared/subjects/auxiliaryCategories.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
 import { normalizeAuxiliaryCategories, normalizeText } from './accountFields.ts'
 

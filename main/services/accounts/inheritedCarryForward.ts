@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { continuesCode } from '../../../shared/leafCodes.ts'
-import { isCarryForwardSourceCategory } from '../../../shared/subjectCategoryRules.ts'
+import { continuesCode } from '../../../shared/subjects/leafCodes.ts'
+import { isCarryForwardSourceCategory } from '../../../shared/subjects/subjectCategoryRules.ts'
 import {
   insertCarryForwardRule,
   listStoredCarryForwardRules,

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { findNonLeafCodes } from '../../../shared/leafCodes.ts'
+import { findNonLeafCodes } from '../../../shared/subjects/leafCodes.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
 
 export function listNonLeafCodes(db: DatabaseSync, ledgerId: number): Set<string> {

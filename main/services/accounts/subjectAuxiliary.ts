@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import type { AuxiliaryCategory } from '../../../shared/auxiliaryCategories.ts'
+import type { AuxiliaryCategory } from '../../../shared/subjects/auxiliaryCategories.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { normalizeAuxiliaryCategories } from './accountFields.ts'
 import { listAuxiliaryItems } from './auxiliaryItems.ts'

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
-import type { AuxiliaryCategory } from '../../../shared/auxiliaryCategories.ts'
 import type { SubjectRow, SubjectSearchRow } from '../../../shared/contracts/requests/subject.ts'
+import type { AuxiliaryCategory } from '../../../shared/subjects/auxiliaryCategories.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
 import { listAuxiliaryItems } from './auxiliaryItems.ts'
 import { listNonLeafCodes } from './leafSubjects.ts'

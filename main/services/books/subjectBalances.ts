@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { SubjectBalanceQuery, SubjectBalanceRow } from '../../../shared/contracts/requests/book.ts'
-import { resolveParentSubjectCodes } from '../../../shared/subjectParents.ts'
+import { resolveParentSubjectCodes } from '../../../shared/subjects/subjectParents.ts'
 import { readTransaction } from '../../database/readTransaction.ts'
 import { listNonLeafCodes } from '../accounts/leafSubjects.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'

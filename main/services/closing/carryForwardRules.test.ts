@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type ClosingBooks, openClosingBooks } from '../../../test/support/closingBooks.ts'
+import { type ClosingBooks, openClosingBooks } from '../../../test/support/features/closingBooks.ts'
 import {
   listCarryForwardRulesCommand,
   previewCarryForwardCommand,

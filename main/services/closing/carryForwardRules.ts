@@ -1,13 +1,13 @@
 import type { DatabaseSync } from 'node:sqlite'
-import {
-  type CarryForwardChart,
-  type CarryForwardSubject,
-  toCarryForwardChart,
-} from '../../../shared/carryForwardChart.ts'
 import type {
   CarryForwardRuleInput,
   CarryForwardRuleRow,
 } from '../../../shared/contracts/requests/carryForward.ts'
+import {
+  type CarryForwardChart,
+  type CarryForwardSubject,
+  toCarryForwardChart,
+} from '../../../shared/subjects/carryForwardChart.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { resolveInheritedTargetFromRules } from '../accounts/inheritedCarryForward.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'

@@ -1,11 +1,11 @@
+import type { CarryForwardRuleRow } from '../../../shared/contracts/requests/carryForward.ts'
 import {
   type CarryForwardChart,
   formatSubjectLabel,
   formatSubjectList,
   isInTargetRange,
-} from '../../../shared/carryForwardChart.ts'
-import type { CarryForwardRuleRow } from '../../../shared/contracts/requests/carryForward.ts'
-import { continuesCode } from '../../../shared/leafCodes.ts'
+} from '../../../shared/subjects/carryForwardChart.ts'
+import { continuesCode } from '../../../shared/subjects/leafCodes.ts'
 import type { StoredCarryForwardRule } from './storedRules.ts'
 
 /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type ClosingBooks, openClosingBooks } from '../../../test/support/closingBooks.ts'
+import { type ClosingBooks, openClosingBooks } from '../../../test/support/features/closingBooks.ts'
 import { executeCarryForwardCommand, reopenPeriodCommand } from '../../commands/closing/periodCommands.ts'
 import { writeSystemSetting } from '../settings/systemSettings.ts'
 

@@ -7,7 +7,7 @@ import type {
 } from '../../../shared/contracts/requests/carryForward.ts'
 import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
 import { getPeriodDateRange, PERIOD_FORMAT_MESSAGE } from '../../../shared/periods.ts'
-import { STATUS_TEXT } from '../../../shared/voucherStatus.ts'
+import { STATUS_TEXT } from '../../../shared/vouchers/voucherStatus.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { assertPeriodWritable } from '../ledgers/periodState.ts'
 import { findSystemSetting } from '../settings/systemSettings.ts'

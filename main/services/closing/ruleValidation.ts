@@ -1,5 +1,5 @@
-import { type CarryForwardChart, formatSubjectList } from '../../../shared/carryForwardChart.ts'
 import type { CarryForwardRuleInput } from '../../../shared/contracts/requests/carryForward.ts'
+import { type CarryForwardChart, formatSubjectList } from '../../../shared/subjects/carryForwardChart.ts'
 
 /** Refuses all but one rule for each source, each into a target. Answers the rules with their codes trimmed. */
 export function checkCarryForwardRules(

@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { PendingVoucher, PeriodStatusSummary } from '../../../shared/contracts/periodStatus.ts'
 import { parsePeriod, toPeriod } from '../../../shared/periods.ts'
-import { toVoucherLabel } from '../../../shared/voucherLabel.ts'
+import { toVoucherLabel } from '../../../shared/vouchers/voucherLabel.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
 
 export function getNextPeriod(period: string): string {

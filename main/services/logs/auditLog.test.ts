@@ -1,7 +1,7 @@
 import { DatabaseSync } from 'node:sqlite'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AuditLogRow } from '../../../shared/contracts/requests/auditLog.ts'
-import { createOperationBooks } from '../../../test/support/operationBooks.ts'
+import { createOperationBooks } from '../../../test/support/features/operationBooks.ts'
 import { FileOperationJournal } from '../operations/fileOperationJournal.ts'
 import { listAuditableOperations } from './auditLog.ts'
 

@@ -10,7 +10,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
+import { createOperationBooks, identityOf } from '../../../test/support/features/operationBooks.ts'
 import {
   assertFileOperationArtifactOwner,
   fileOperationArtifactRecovery,

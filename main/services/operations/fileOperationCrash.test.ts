@@ -3,13 +3,13 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { crashAfterChanges } from '../../../test/support/diskCrash.ts'
-import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
-import { startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { createOperationBooks, identityOf } from '../../../test/support/features/operationBooks.ts'
 import {
   runTestOperation,
   type TestOperationKind,
   writePackage,
-} from '../../../test/support/testOperations.ts'
+} from '../../../test/support/features/testOperations.ts'
+import { startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { recoverPendingFileOperations } from './fileOperationRecovery.ts'
 
 /** How long operations are started and killed; CRASH_TEST_SECONDS=600 looks for the rare moments. */
@@ -73,7 +73,7 @@ test(
     // Prints each operation once it has returned.
     const loop = `
       import { DatabaseSync } from 'node:sqlite'
-      import { runTestOperation } from './test/support/testOperations.ts'
+      import { runTestOperation } from './test/support/features/testOperations.ts'
       const { path, operations } = JSON.parse(process.env.WORK)
       const db = new DatabaseSync(path, { timeout: 5000 })
       ready()

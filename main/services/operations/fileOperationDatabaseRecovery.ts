@@ -1,7 +1,7 @@
 import { isAbsolute } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { checkDatabaseIntegrity } from '../../database/databaseIntegrity.ts'
-import { recoveryPath } from '../../files/databaseSwitchRecovery.ts'
+import { recoveryPath } from '../../files/databaseSwitch/databaseSwitchRecovery.ts'
 import { pathExists } from '../../files/fileIdentity.ts'
 import { treeDigest } from '../../files/fileTree.ts'
 import type { FileOperationHandler } from './fileOperationReconciliation.ts'

@@ -9,7 +9,7 @@ import {
 } from 'node:fs'
 import { join, parse } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
+import { createOperationBooks, identityOf } from '../../../test/support/features/operationBooks.ts'
 import { fileOperationDeletionRecovery, prepareFileOperationDeletion } from './fileOperationDeletion.ts'
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import { FileOperationLifecycle } from './fileOperationLifecycle.ts'

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
+import { createOperationBooks, identityOf } from '../../../test/support/features/operationBooks.ts'
 import { fileOperationFileExportRecovery, prepareFileOperationFileExport } from './fileOperationFileExport.ts'
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import { FileOperationLifecycle } from './fileOperationLifecycle.ts'

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createOperationBooks, identityOf } from '../../../test/support/operationBooks.ts'
+import { createOperationBooks, identityOf } from '../../../test/support/features/operationBooks.ts'
 import { type SecondProcess, startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { appendOperationLog } from '../logs/appendOperationLog.ts'
 import { fileOperationArtifactRecovery, prepareFileOperationArtifact } from './fileOperationArtifact.ts'
@@ -59,7 +59,7 @@ async function startOther(
 ): Promise<SecondProcess> {
   const code = `
     import { DatabaseSync } from 'node:sqlite'
-    import { runTestOperation } from './test/support/testOperations.ts'
+    import { runTestOperation } from './test/support/features/testOperations.ts'
     const { path, folder, identity, moment } = JSON.parse(process.env.WORK)
     runTestOperation(new DatabaseSync(path, { timeout: 5000 }), identity, folder, (reached) => {
       if (reached !== moment) return

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { basename, dirname, join, resolve, sep } from 'node:path'
-import { MEMBER_SUFFIXES } from '../../files/databaseSwitchRecovery.ts'
+import { MEMBER_SUFFIXES } from '../../files/databaseSwitch/databaseSwitchRecovery.ts'
 import { isDirectory, isSameFile, pathExists } from '../../files/fileIdentity.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import { ARCHIVE_FILE_NAMES, ORIGINALS_FOLDER } from './archive/archiveManifest.ts'

@@ -2,7 +2,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, test } from 'vitest'
 import { createTestLedger } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
-import { insertTestSnapshot } from '../../../test/support/reportSnapshots.ts'
+import { insertTestSnapshot } from '../../../test/support/features/reportSnapshots.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 import {
   deleteReportSnapshot,

@@ -4,7 +4,7 @@ import type {
   ReportSnapshotDetail,
 } from '../../../shared/contracts/requests/report.ts'
 import type { ReportScope, ReportSnapshotContent } from '../../../shared/contracts/statement.ts'
-import { buildPresentedReportTables } from '../../../shared/reportTablePresentation.ts'
+import { buildPresentedReportTables } from '../../../shared/reporting/reportTablePresentation.ts'
 import { sqliteErrorCode } from '../../runtime/sqliteErrors.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
 import { getReportSnapshotSummary } from './reportSnapshotCatalog.ts'

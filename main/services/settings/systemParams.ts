@@ -6,7 +6,7 @@ import {
   readSystemParams,
   type SystemParamKey,
   type SystemParamSnapshot,
-} from '../../../shared/systemParams.ts'
+} from '../../../shared/settings/systemParams.ts'
 import { findSystemSetting, writeSystemSetting } from './systemSettings.ts'
 
 export function getSystemParamSnapshot(db: DatabaseSync): SystemParamSnapshot {

@@ -1,5 +1,8 @@
 import { readFile } from 'node:fs/promises'
-import { WALLPAPER_CROP_OUTPUT_HEIGHT, WALLPAPER_CROP_OUTPUT_WIDTH } from '../../../shared/wallpaper.ts'
+import {
+  WALLPAPER_CROP_OUTPUT_HEIGHT,
+  WALLPAPER_CROP_OUTPUT_WIDTH,
+} from '../../../shared/settings/wallpaper.ts'
 import {
   CROP_FRAME_HEIGHT,
   CROP_FRAME_WIDTH,
@@ -9,7 +12,7 @@ import {
   detectContentBounds,
   inCropFrame,
   type WallpaperSourceAnalysis,
-} from '../../../shared/wallpaperCrop.ts'
+} from '../../../shared/settings/wallpaperCrop.ts'
 import { isJpegExtension, validateWallpaperSourceFile } from './wallpaperFile.ts'
 import { decodeAlpha, encodeCut, type PixelRectangle } from './wallpaperPicture.ts'
 

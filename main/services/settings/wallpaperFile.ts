@@ -1,6 +1,9 @@
 import { readFileSync, statSync } from 'node:fs'
 import { extname } from 'node:path'
-import { WALLPAPER_MAX_FILE_SIZE_BYTES, WALLPAPER_SUPPORTED_FORMATS } from '../../../shared/wallpaper.ts'
+import {
+  WALLPAPER_MAX_FILE_SIZE_BYTES,
+  WALLPAPER_SUPPORTED_FORMATS,
+} from '../../../shared/settings/wallpaper.ts'
 import { isRegularFile } from '../../files/fileIdentity.ts'
 
 /** What a picture must be by its name and size, and how it travels to a page. Nothing here looks into it. */

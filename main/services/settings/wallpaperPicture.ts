@@ -1,5 +1,8 @@
 import type { Sharp } from 'sharp'
-import { WALLPAPER_CROP_OUTPUT_HEIGHT, WALLPAPER_CROP_OUTPUT_WIDTH } from '../../../shared/wallpaper.ts'
+import {
+  WALLPAPER_CROP_OUTPUT_HEIGHT,
+  WALLPAPER_CROP_OUTPUT_WIDTH,
+} from '../../../shared/settings/wallpaper.ts'
 
 export interface PixelRectangle {
   left: number

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, truncateSync, writeFileSync } from 
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { WALLPAPER_MAX_FILE_SIZE_BYTES } from '../../../shared/wallpaper.ts'
+import { WALLPAPER_MAX_FILE_SIZE_BYTES } from '../../../shared/settings/wallpaper.ts'
 import { insertTestUser } from '../../../test/support/commandContext.ts'
 import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'

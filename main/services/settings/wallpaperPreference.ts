@@ -1,7 +1,7 @@
 import { readdirSync, rmSync } from 'node:fs'
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
-import { buildWallpaperState, type WallpaperState } from '../../../shared/wallpaper.ts'
+import { buildWallpaperState, type WallpaperState } from '../../../shared/settings/wallpaper.ts'
 import { auditedTransaction } from '../../database/auditedTransaction.ts'
 import { isRegularFile } from '../../files/fileIdentity.ts'
 import { replaceFile } from '../../files/replaceFile.ts'

@@ -6,7 +6,7 @@ import type {
 } from '../../../shared/contracts/subjectTemplates.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
 import { parseJson } from '../../../shared/parseJson.ts'
-import { sortEntriesByCode } from '../../../shared/subjectTemplateRules.ts'
+import { sortEntriesByCode } from '../../../shared/subjects/subjectTemplateRules.ts'
 import { findSystemSetting, writeSystemSetting } from '../settings/systemSettings.ts'
 import {
   assertUniqueCodes,

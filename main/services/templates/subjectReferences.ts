@@ -1,6 +1,6 @@
 import { getSubjectCategoryLabel, type StandardType } from '../../../shared/accountingStandards.ts'
 import type { TopLevelSubjectReference } from '../../../shared/contracts/subjectTemplates.ts'
-import { compareByCode, listCarryForwardTargets } from '../../../shared/subjectTemplateRules.ts'
+import { compareByCode, listCarryForwardTargets } from '../../../shared/subjects/subjectTemplateRules.ts'
 import { getStandardSubjects } from '../../database/seed/index.ts'
 
 /** The top-level subjects of a standard's built-in chart, by code. */

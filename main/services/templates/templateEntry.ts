@@ -4,7 +4,7 @@ import { isRecord } from '../../../shared/isRecord.ts'
 import {
   formatCarryForwardTargetOption,
   requiresCarryForwardTarget,
-} from '../../../shared/subjectTemplateRules.ts'
+} from '../../../shared/subjects/subjectTemplateRules.ts'
 import { getCarryForwardTargetReferences } from './subjectReferences.ts'
 
 /**

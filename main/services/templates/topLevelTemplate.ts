@@ -2,7 +2,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { StandardType } from '../../../shared/accountingStandards.ts'
 import type { CustomTopLevelSubjectTemplate } from '../../../shared/contracts/subjectTemplates.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
-import { createEmptyTemplate, sortEntriesByCode } from '../../../shared/subjectTemplateRules.ts'
+import { createEmptyTemplate, sortEntriesByCode } from '../../../shared/subjects/subjectTemplateRules.ts'
 import { deleteSystemSetting, findSystemSetting, writeSystemSetting } from '../settings/systemSettings.ts'
 import { assertUniqueCodes, normalizeOptionalText, normalizeTemplateEntry } from './templateEntry.ts'
 

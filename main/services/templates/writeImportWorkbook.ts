@@ -1,6 +1,6 @@
 import type { Workbook } from '@cj-tech-master/excelts'
 import { CATEGORY_OPTIONS, type StandardType } from '../../../shared/accountingStandards.ts'
-import { formatCarryForwardTargetOption } from '../../../shared/subjectTemplateRules.ts'
+import { formatCarryForwardTargetOption } from '../../../shared/subjects/subjectTemplateRules.ts'
 import { type UserData, writeUserFile } from '../../files/userFile.ts'
 import {
   FIRST_ENTRY_ROW,

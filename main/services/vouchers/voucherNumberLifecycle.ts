@@ -4,7 +4,7 @@ import type {
   VoucherNumberGroup,
   VoucherRenumberResult,
 } from '../../../shared/contracts/requests/voucher.ts'
-import { compareVoucherWords } from '../../../shared/voucherOrder.ts'
+import { compareVoucherWords } from '../../../shared/vouchers/voucherOrder.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { type CommandError, invalid } from '../../runtime/commandError.ts'
 

@@ -1,6 +1,6 @@
 import { memo } from 'react'
-import { AUXILIARY_CATEGORY_OPTIONS } from '../../../shared/auxiliaryCategories.ts'
 import type { AuxiliaryItemRow } from '../../../shared/contracts/requests/auxiliary.ts'
+import { AUXILIARY_CATEGORY_OPTIONS } from '../../../shared/subjects/auxiliaryCategories.ts'
 import { Checkbox, Panel } from '../../ui/index.ts'
 import { type SubjectForm, toggleAuxiliaryCategory, toggleCustomAuxiliaryItem } from './subjectForm.ts'
 

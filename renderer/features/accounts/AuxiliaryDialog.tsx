@@ -1,6 +1,9 @@
 import { type FormEvent, useId, useRef, useState } from 'react'
-import { AUXILIARY_CATEGORY_OPTIONS, type AuxiliaryCategory } from '../../../shared/auxiliaryCategories.ts'
 import type { AuxiliaryItemRow } from '../../../shared/contracts/requests/auxiliary.ts'
+import {
+  AUXILIARY_CATEGORY_OPTIONS,
+  type AuxiliaryCategory,
+} from '../../../shared/subjects/auxiliaryCategories.ts'
 import { bridge } from '../../state/bridge.ts'
 import { useUnsaved } from '../../state/editNotices.ts'
 import { failureText } from '../../state/failureText.ts'

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { type AuxiliaryCategory, getAuxiliaryLabel } from '../../../shared/auxiliaryCategories.ts'
 import type { AuxiliaryItemRow } from '../../../shared/contracts/requests/auxiliary.ts'
+import { type AuxiliaryCategory, getAuxiliaryLabel } from '../../../shared/subjects/auxiliaryCategories.ts'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
 import { useLedgerRows } from '../../state/useLedgerRows.ts'

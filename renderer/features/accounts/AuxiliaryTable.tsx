@@ -1,5 +1,5 @@
-import { getAuxiliaryLabel } from '../../../shared/auxiliaryCategories.ts'
 import type { AuxiliaryItemRow } from '../../../shared/contracts/requests/auxiliary.ts'
+import { getAuxiliaryLabel } from '../../../shared/subjects/auxiliaryCategories.ts'
 import { type Column, RecordTable } from '../../ui/index.ts'
 
 export interface AuxiliaryTableProps {

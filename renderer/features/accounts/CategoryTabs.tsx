@@ -1,6 +1,9 @@
 import { Tabs } from '@base-ui/react/tabs'
 import type { ReactNode } from 'react'
-import { AUXILIARY_CATEGORY_OPTIONS, type AuxiliaryCategory } from '../../../shared/auxiliaryCategories.ts'
+import {
+  AUXILIARY_CATEGORY_OPTIONS,
+  type AuxiliaryCategory,
+} from '../../../shared/subjects/auxiliaryCategories.ts'
 
 export interface CategoryTabsProps {
   value: AuxiliaryCategory

@@ -1,9 +1,9 @@
-import type { AuxiliaryCategory } from '../../../shared/auxiliaryCategories.ts'
 import type {
   CreateSubjectPayload,
   SubjectRow,
   UpdateSubjectPayload,
 } from '../../../shared/contracts/requests/subject.ts'
+import type { AuxiliaryCategory } from '../../../shared/subjects/auxiliaryCategories.ts'
 
 /** What the subject dialog holds. */
 export interface SubjectForm {

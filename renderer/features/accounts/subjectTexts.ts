@@ -1,6 +1,6 @@
 import type { StandardType } from '../../../shared/accountingStandards.ts'
-import { getAuxiliaryLabel } from '../../../shared/auxiliaryCategories.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
+import { getAuxiliaryLabel } from '../../../shared/subjects/auxiliaryCategories.ts'
 import { describeCoded } from '../../state/describeCoded.ts'
 import type { SelectOption } from '../../ui/index.ts'
 import { listChartRows } from './subjectTree.ts'

@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
 import { createTestLedger } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
+import { storeVoucher } from '../../../test/support/features/storedVouchers.ts'
 import { createPageUser } from '../../../test/support/pageUser.ts'
-import { storeVoucher } from '../../../test/support/storedVouchers.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 
 const db = openTestDatabase()

@@ -1,5 +1,5 @@
 import type { BalanceSide, DetailLedgerRow } from '../../../shared/contracts/requests/book.ts'
-import { toVoucherLabel } from '../../../shared/voucherLabel.ts'
+import { toVoucherLabel } from '../../../shared/vouchers/voucherLabel.ts'
 import type { MenuItem } from '../../ui/index.ts'
 import type { BookRow, BookWays } from './screen/book.ts'
 import { type BookColumn, centsColumn, textColumn } from './screen/bookColumns.ts'

@@ -5,7 +5,7 @@ import type {
   SubjectCodeRange,
 } from '../../../shared/contracts/requests/book.ts'
 import { toExactCents } from '../../../shared/money.ts'
-import { resolveParentSubjectCodes } from '../../../shared/subjectParents.ts'
+import { resolveParentSubjectCodes } from '../../../shared/subjects/subjectParents.ts'
 import type { BookRow } from './screen/book.ts'
 import { BALANCE_FIELDS } from './screen/bookColumns.ts'
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
 import { createTestLedger } from '../../../test/support/books.ts'
-import { type ClosingBooks, openClosingBooks } from '../../../test/support/closingBooks.ts'
+import { type ClosingBooks, openClosingBooks } from '../../../test/support/features/closingBooks.ts'
 import { createPageUser } from '../../../test/support/pageUser.ts'
 
 const COMPANY = '示例公司（企业）'

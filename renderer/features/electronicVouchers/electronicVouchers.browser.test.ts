@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { openApplicationPage } from '../../../test/support/applicationPage.ts'
 import { saveTestVoucher } from '../../../test/support/books.ts'
-import { type DocumentBooks, openDocumentBooks } from '../../../test/support/documentBooks.ts'
+import { type DocumentBooks, openDocumentBooks } from '../../../test/support/features/documentBooks.ts'
 import { createPageUser } from '../../../test/support/pageUser.ts'
 
 const PREFILL = '打开凭证预填（待复核保存）'

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import type { ReportSnapshotDetail } from '../../../shared/contracts/requests/report.ts'
-import type { ReportRenderOptions } from '../../../shared/reportTablePresentation.ts'
+import type { ReportRenderOptions } from '../../../shared/reporting/reportTablePresentation.ts'
 import { Button, DialogPanel, Root } from '../../ui/index.ts'
 import { ReportSnapshotViewer } from './ReportSnapshotViewer.tsx'
 

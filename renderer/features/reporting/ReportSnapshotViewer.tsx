@@ -2,8 +2,13 @@
 import type { ReportSnapshotDetail } from '../../../shared/contracts/requests/report.ts'
 import type { ReportScope } from '../../../shared/contracts/statement.ts'
 import type { TableCell } from '../../../shared/contracts/table.ts'
-import { cellText, hasTables, listReportBlocks, type ReportBlock } from '../../../shared/reportBody.ts'
-import { holdsAmount, type ReportRenderOptions } from '../../../shared/reportTablePresentation.ts'
+import {
+  cellText,
+  hasTables,
+  listReportBlocks,
+  type ReportBlock,
+} from '../../../shared/reporting/reportBody.ts'
+import { holdsAmount, type ReportRenderOptions } from '../../../shared/reporting/reportTablePresentation.ts'
 import { Amount, Badge, Cell, EmptyState, formatTime, HeadCell, Panel, Row, Table } from '../../ui/index.ts'
 import { getReportTypeLabel } from './reportTypes.ts'
 

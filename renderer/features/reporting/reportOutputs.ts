@@ -1,7 +1,7 @@
 import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type { ReportExportFormat } from '../../../shared/contracts/requests/report.ts'
 import type { ReportType } from '../../../shared/contracts/statement.ts'
-import type { ReportRenderOptions } from '../../../shared/reportTablePresentation.ts'
+import type { ReportRenderOptions } from '../../../shared/reporting/reportTablePresentation.ts'
 import { bridge } from '../../state/bridge.ts'
 import { failureText } from '../../state/failureText.ts'
 import { type Message, prepareAndOpenPrintPreview } from '../../ui/index.ts'

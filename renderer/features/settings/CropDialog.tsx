@@ -1,7 +1,10 @@
 import { useState } from 'react'
 import type { ChosenWallpaper } from '../../../shared/contracts/requests/settings.ts'
-import { WALLPAPER_CROP_OUTPUT_HEIGHT, WALLPAPER_CROP_OUTPUT_WIDTH } from '../../../shared/wallpaper.ts'
-import { type CropViewport, clampCropViewport, inCropFrame } from '../../../shared/wallpaperCrop.ts'
+import {
+  WALLPAPER_CROP_OUTPUT_HEIGHT,
+  WALLPAPER_CROP_OUTPUT_WIDTH,
+} from '../../../shared/settings/wallpaper.ts'
+import { type CropViewport, clampCropViewport, inCropFrame } from '../../../shared/settings/wallpaperCrop.ts'
 import { Button, DialogPanel, type Message, MessageLine, Root } from '../../ui/index.ts'
 import { CropFrame } from './CropFrame.tsx'
 import { InfoCard } from './SettingsPage.tsx'

@@ -1,6 +1,10 @@
 import { type PointerEvent, useState } from 'react'
 import type { ChosenWallpaper } from '../../../shared/contracts/requests/settings.ts'
-import { CROP_FRAME_HEIGHT, CROP_FRAME_WIDTH, type CropViewport } from '../../../shared/wallpaperCrop.ts'
+import {
+  CROP_FRAME_HEIGHT,
+  CROP_FRAME_WIDTH,
+  type CropViewport,
+} from '../../../shared/settings/wallpaperCrop.ts'
 import { classes } from '../../ui/index.ts'
 
 interface CropFrameProps {

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { SYSTEM_PARAM_DEFINITIONS } from '../../../shared/systemParams.ts'
+import { SYSTEM_PARAM_DEFINITIONS } from '../../../shared/settings/systemParams.ts'
 import { Checkbox, type Message, Panel } from '../../ui/index.ts'
 import { LogFolderPanel } from './LogFolderPanel.tsx'
 import { Caption, Choice, SettingsPage } from './SettingsPage.tsx'

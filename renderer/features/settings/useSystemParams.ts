@@ -3,7 +3,7 @@ import {
   readSystemParams,
   SYSTEM_PARAM_KEYS,
   type SystemParamSnapshot,
-} from '../../../shared/systemParams.ts'
+} from '../../../shared/settings/systemParams.ts'
 import { bridge } from '../../state/bridge.ts'
 import { useUnsaved } from '../../state/editNotices.ts'
 import { useSingleAction } from '../../state/useSingleAction.ts'

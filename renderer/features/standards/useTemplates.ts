@@ -6,7 +6,7 @@ import type {
   StandardTemplateSummary,
   TopLevelSubjectReference,
 } from '../../../shared/contracts/subjectTemplates.ts'
-import { createEmptyTemplate } from '../../../shared/subjectTemplateRules.ts'
+import { createEmptyTemplate } from '../../../shared/subjects/subjectTemplateRules.ts'
 import { bridge } from '../../state/bridge.ts'
 import { useLatestRequest } from '../../state/latestRequest.ts'
 

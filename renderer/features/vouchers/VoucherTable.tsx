@@ -1,7 +1,7 @@
 import { type FocusEvent, type KeyboardEvent, useState } from 'react'
 import type { VoucherStatus, VoucherSummaryRow } from '../../../shared/contracts/requests/voucher.ts'
-import { toVoucherLabel } from '../../../shared/voucherLabel.ts'
-import { STATUS_TEXT } from '../../../shared/voucherStatus.ts'
+import { toVoucherLabel } from '../../../shared/vouchers/voucherLabel.ts'
+import { STATUS_TEXT } from '../../../shared/vouchers/voucherStatus.ts'
 import { amountColumn, Badge, type BadgeTone, type Column, DataTable } from '../../ui/index.ts'
 
 export interface VoucherTableProps {

@@ -1,4 +1,4 @@
-import type { AuxiliaryCategory } from '../../auxiliaryCategories.ts'
+import type { AuxiliaryCategory } from '../../subjects/auxiliaryCategories.ts'
 import type { LegacyIpcResult } from '../reply.ts'
 
 /** A customer, supplier, employee … of a ledger, as it is stored. */

@@ -1,4 +1,4 @@
-import type { ReportRenderOptions } from '../../reportTablePresentation.ts'
+import type { ReportRenderOptions } from '../../reporting/reportTablePresentation.ts'
 import type { LegacyIpcResult } from '../reply.ts'
 import type { TableColumn, TableRow } from '../table.ts'
 

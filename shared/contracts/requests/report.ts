@@ -1,5 +1,5 @@
 import type { StandardType } from '../../accountingStandards.ts'
-import type { ReportRenderOptions } from '../../reportTablePresentation.ts'
+import type { ReportRenderOptions } from '../../reporting/reportTablePresentation.ts'
 import type { LegacyIpcResult } from '../reply.ts'
 import type { ReportSnapshotContent, ReportType } from '../statement.ts'
 

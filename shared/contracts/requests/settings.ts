@@ -1,7 +1,11 @@
 import type { StandardType } from '../../accountingStandards.ts'
-import type { RUNTIME_DEFAULT_KEYS, SystemParamKey, SystemParamSnapshot } from '../../systemParams.ts'
-import type { WallpaperState } from '../../wallpaper.ts'
-import type { CropViewport, WallpaperSourceAnalysis } from '../../wallpaperCrop.ts'
+import type {
+  RUNTIME_DEFAULT_KEYS,
+  SystemParamKey,
+  SystemParamSnapshot,
+} from '../../settings/systemParams.ts'
+import type { WallpaperState } from '../../settings/wallpaper.ts'
+import type { CropViewport, WallpaperSourceAnalysis } from '../../settings/wallpaperCrop.ts'
 import type { LegacyIpcResult } from '../reply.ts'
 import type {
   CustomTopLevelSubjectTemplate,

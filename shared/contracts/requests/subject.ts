@@ -1,5 +1,5 @@
 import type { SubjectCategory } from '../../accountingStandards.ts'
-import type { AuxiliaryCategory } from '../../auxiliaryCategories.ts'
+import type { AuxiliaryCategory } from '../../subjects/auxiliaryCategories.ts'
 import type { LegacyIpcResult } from '../reply.ts'
 import type { AuxiliaryItemRow } from './auxiliary.ts'
 

@@ -1,6 +1,6 @@
 import type { Writable } from 'node:stream'
 import { type Style, WorkbookWriter } from '@cj-tech-master/excelts'
-import { resolveRowHighlightKindByLabel } from '../../../../shared/reportTablePresentation.ts'
+import { resolveRowHighlightKindByLabel } from '../../../../shared/reporting/reportTablePresentation.ts'
 import {
   CELL_BORDER,
   fillWith,

@@ -14,7 +14,7 @@ import {
   buildPresentedReportTables,
   describeReportLine,
   type ReportRenderOptions,
-} from '../../../../shared/reportTablePresentation.ts'
+} from '../../../../shared/reporting/reportTablePresentation.ts'
 import { estimateSinglePageScalePercent } from '../layout/estimate.ts'
 import type { PrintTableSegment } from '../printDocument.ts'
 

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { toExactCents } from '../../../../shared/money.ts'
-import { getVoucherWordPriority } from '../../../../shared/voucherOrder.ts'
+import { getVoucherWordPriority } from '../../../../shared/vouchers/voucherOrder.ts'
 import { readTransaction } from '../../../database/readTransaction.ts'
 import type { PrintVoucher } from '../printDocument.ts'
 

@@ -1,6 +1,6 @@
 import type { TableCell, TableColumn, TableRow } from '../../../../shared/contracts/table.ts'
 import { escapeHtml } from '../../../../shared/escapeHtml.ts'
-import { resolveRowHighlightKindByLabel } from '../../../../shared/reportTablePresentation.ts'
+import { resolveRowHighlightKindByLabel } from '../../../../shared/reporting/reportTablePresentation.ts'
 import type { PrintTableSegment } from '../printDocument.ts'
 import { countIndent, formatCellValue, isFitCell } from './cellText.ts'
 import { wrapFitText } from './fitText.ts'

@@ -1,5 +1,5 @@
 import { escapeHtml } from '../../../../shared/escapeHtml.ts'
-import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
+import { toVoucherLabel } from '../../../../shared/vouchers/voucherLabel.ts'
 import type { PrintVoucher, PrintVoucherEntry, PrintVoucherSegment } from '../printDocument.ts'
 import { formatAmount } from './cellText.ts'
 import { wrapFitText } from './fitText.ts'

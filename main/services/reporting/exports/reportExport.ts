@@ -3,7 +3,7 @@ import type {
   ReportExportFormat,
   ReportSnapshotDetail,
 } from '../../../../shared/contracts/requests/report.ts'
-import type { ReportRenderOptions } from '../../../../shared/reportTablePresentation.ts'
+import type { ReportRenderOptions } from '../../../../shared/reporting/reportTablePresentation.ts'
 import type { UserData } from '../../../files/userFile.ts'
 import { writeHtmlSnapshotPdf } from '../../pages/pagePdf.ts'
 import { planBatchFileNames } from './reportExportPaths.ts'

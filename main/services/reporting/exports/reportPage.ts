@@ -8,12 +8,12 @@ import {
   hasTables,
   listReportBlocks,
   type ReportBlock,
-} from '../../../../shared/reportBody.ts'
+} from '../../../../shared/reporting/reportBody.ts'
 import {
   holdsAmount,
   type ReportRenderOptions,
   resolveRowHighlightKindByLabel,
-} from '../../../../shared/reportTablePresentation.ts'
+} from '../../../../shared/reporting/reportTablePresentation.ts'
 import { describeReportHeading } from './reportHeading.ts'
 import { buildStyleSheet, fitAmountPx, getPageSettings, type PageSettings } from './reportPageStyle.ts'
 

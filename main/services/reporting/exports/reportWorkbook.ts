@@ -8,12 +8,12 @@ import {
   listReportBlocks,
   listSectionHeaders,
   type ReportBlock,
-} from '../../../../shared/reportBody.ts'
+} from '../../../../shared/reporting/reportBody.ts'
 import {
   holdsAmount,
   type ReportRenderOptions,
   resolveRowHighlightKindByLabel,
-} from '../../../../shared/reportTablePresentation.ts'
+} from '../../../../shared/reporting/reportTablePresentation.ts'
 import { type UserData, writeUserFile } from '../../../files/userFile.ts'
 import {
   CELL_BORDER,

@@ -1,7 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import { createTestLedger } from '../../../../test/support/books.ts'
-import { openStatementBooks, readFigures, readTotals } from '../../../../test/support/statementBooks.ts'
-import { storeOpeningRows, storeVoucher } from '../../../../test/support/storedVouchers.ts'
+import {
+  openStatementBooks,
+  readFigures,
+  readTotals,
+} from '../../../../test/support/features/statementBooks.ts'
+import { storeOpeningRows, storeVoucher } from '../../../../test/support/features/storedVouchers.ts'
 
 // biome-ignore format: one form a line
 test.each([

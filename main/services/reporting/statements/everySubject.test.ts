@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
 import type { StandardType } from '../../../../shared/accountingStandards.ts'
-import { openStatementBooks, readFigures, readTotals } from '../../../../test/support/statementBooks.ts'
-import { type StoredEntry, storeVoucher } from '../../../../test/support/storedVouchers.ts'
+import {
+  openStatementBooks,
+  readFigures,
+  readTotals,
+} from '../../../../test/support/features/statementBooks.ts'
+import { type StoredEntry, storeVoucher } from '../../../../test/support/features/storedVouchers.ts'
 import { getStandardSubjects } from '../../../database/seed/index.ts'
 
 // Whatever is booked, each subject is on exactly one line.

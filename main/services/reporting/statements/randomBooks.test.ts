@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { STANDARD_TYPES, type StandardType } from '../../../../shared/accountingStandards.ts'
-import { keepRandomBooks, type RandomBooks } from '../../../../test/support/randomBooks.ts'
-import { readFigures, readTotals } from '../../../../test/support/statementBooks.ts'
+import { keepRandomBooks, type RandomBooks } from '../../../../test/support/features/randomBooks.ts'
+import { readFigures, readTotals } from '../../../../test/support/features/statementBooks.ts'
 
 // A failure names its seed. STATEMENT_SEEDS=200 tries more books.
 const SEEDS = Array.from({ length: Number(process.env.STATEMENT_SEEDS ?? 6) }, (_, index) => index + 1)

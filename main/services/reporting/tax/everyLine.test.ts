@@ -5,7 +5,10 @@ import { unzip } from '@cj-tech-master/excelts/archive'
 import { beforeAll, expect, test } from 'vitest'
 import type { ReportTable } from '../../../../shared/contracts/statement.ts'
 import { createTestRuntime } from '../../../../test/support/commandContext.ts'
-import { openStatementBooks, type StatementTestBooks } from '../../../../test/support/statementBooks.ts'
+import {
+  openStatementBooks,
+  type StatementTestBooks,
+} from '../../../../test/support/features/statementBooks.ts'
 import { createSuiteFolder } from '../../../../test/support/temporaryFolder.ts'
 import { getStandardSubjects } from '../../../database/seed/index.ts'
 import { buildPairedRows, listLineRoots } from '../statements/basis/balanceSheetForm.ts'

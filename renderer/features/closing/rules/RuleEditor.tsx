@@ -1,4 +1,4 @@
-import type { CarryForwardChart } from '../../../../shared/carryForwardChart.ts'
+import type { CarryForwardChart } from '../../../../shared/subjects/carryForwardChart.ts'
 import { Button, DialogPanel, Root } from '../../../ui/index.ts'
 import { RuleTable } from './RuleTable.tsx'
 import type { Targets } from './ruleDraft.ts'

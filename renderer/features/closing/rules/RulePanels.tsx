@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { CarryForwardChart } from '../../../../shared/carryForwardChart.ts'
+import type { CarryForwardChart } from '../../../../shared/subjects/carryForwardChart.ts'
 import { Button, Select } from '../../../ui/index.ts'
 import { Fact, Facts } from '../Facts.tsx'
 import { listTargetOptions } from './RuleTable.tsx'

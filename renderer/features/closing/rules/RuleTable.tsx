@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react'
-import { type CarryForwardChart, formatSubjectLabel } from '../../../../shared/carryForwardChart.ts'
+import { type CarryForwardChart, formatSubjectLabel } from '../../../../shared/subjects/carryForwardChart.ts'
 import {
   Badge,
   type BadgeTone,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toCarryForwardChart } from '../../../../shared/carryForwardChart.ts'
+import { toCarryForwardChart } from '../../../../shared/subjects/carryForwardChart.ts'
 import { findSaveFault, suggestTargets } from './ruleDraft.ts'
 
 function chartOf(netAssets: string[]) {

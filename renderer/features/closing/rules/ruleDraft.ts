@@ -1,9 +1,9 @@
+import type { CarryForwardRuleInput } from '../../../../shared/contracts/requests/carryForward.ts'
 import {
   type CarryForwardChart,
   formatSubjectList,
   getDefaultTarget,
-} from '../../../../shared/carryForwardChart.ts'
-import type { CarryForwardRuleInput } from '../../../../shared/contracts/requests/carryForward.ts'
+} from '../../../../shared/subjects/carryForwardChart.ts'
 import { getRuleTexts } from './ruleTexts.ts'
 
 /** The target of every source by its code, in the order of the chart; the empty text where it has none. */

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { toCarryForwardChart } from '../../../../shared/carryForwardChart.ts'
+import { toCarryForwardChart } from '../../../../shared/subjects/carryForwardChart.ts'
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import type { LedgerRow } from '../../../state/ledgerStore.ts'

@@ -3,7 +3,7 @@ import type {
   CarryForwardPreview,
   ExistingCarryForwardVoucher,
 } from '../../../../shared/contracts/requests/carryForward.ts'
-import { STATUS_TEXT } from '../../../../shared/voucherStatus.ts'
+import { STATUS_TEXT } from '../../../../shared/vouchers/voucherStatus.ts'
 import { describeCoded } from '../../../state/describeCoded.ts'
 import { Cell, type Column, DataTable, HeadCell, Row, Table } from '../../../ui/index.ts'
 import { formatAmount } from './settleTexts.ts'

@@ -4,7 +4,7 @@ import type {
   IndependentCustomSubjectTemplate,
   TopLevelSubjectReference,
 } from '../../../../shared/contracts/subjectTemplates.ts'
-import { compareByCode, listCarryForwardTargets } from '../../../../shared/subjectTemplateRules.ts'
+import { compareByCode, listCarryForwardTargets } from '../../../../shared/subjects/subjectTemplateRules.ts'
 import { useUnsaved } from '../../../state/editNotices.ts'
 import { Field, formatTime, type Message, TextArea, TextInput, useLate } from '../../../ui/index.ts'
 import { TemplateGrid } from '../grid/TemplateGrid.tsx'

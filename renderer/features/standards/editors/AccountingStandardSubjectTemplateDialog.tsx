@@ -5,7 +5,7 @@ import type {
   SubjectTemplateEntry,
   TopLevelSubjectReference,
 } from '../../../../shared/contracts/subjectTemplates.ts'
-import { compareByCode } from '../../../../shared/subjectTemplateRules.ts'
+import { compareByCode } from '../../../../shared/subjects/subjectTemplateRules.ts'
 import { useUnsaved } from '../../../state/editNotices.ts'
 import { formatTime, type Message } from '../../../ui/index.ts'
 import { TemplateGrid } from '../grid/TemplateGrid.tsx'

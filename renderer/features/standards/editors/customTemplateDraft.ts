@@ -1,7 +1,7 @@
 import type { StandardType } from '../../../../shared/accountingStandards.ts'
 import type { CustomTemplatePayload } from '../../../../shared/contracts/requests/settings.ts'
 import type { IndependentCustomSubjectTemplate } from '../../../../shared/contracts/subjectTemplates.ts'
-import { compareByCode } from '../../../../shared/subjectTemplateRules.ts'
+import { compareByCode } from '../../../../shared/subjects/subjectTemplateRules.ts'
 import { createRowMaker, type TemplateRow, toEntries } from '../grid/templateRows.ts'
 
 /** What an editor hands over to be saved. */

@@ -3,12 +3,12 @@ import type {
   SubjectTemplateEntry,
   TopLevelSubjectReference,
 } from '../../../../shared/contracts/subjectTemplates.ts'
-import { getCarryForwardTargetCategories } from '../../../../shared/subjectCategoryRules.ts'
+import { getCarryForwardTargetCategories } from '../../../../shared/subjects/subjectCategoryRules.ts'
 import {
   compareByCode,
   listCarryForwardTargets,
   requiresCarryForwardTarget,
-} from '../../../../shared/subjectTemplateRules.ts'
+} from '../../../../shared/subjects/subjectTemplateRules.ts'
 import { createRowMaker, type TemplateRow } from '../grid/templateRows.ts'
 
 export const createEditableRow = createRowMaker('template-row')

@@ -14,7 +14,7 @@ import {
 import { flushSync } from 'react-dom'
 import type { StandardType } from '../../../../shared/accountingStandards.ts'
 import type { SubjectTemplateEntry } from '../../../../shared/contracts/subjectTemplates.ts'
-import { formatCarryForwardTargetOption } from '../../../../shared/subjectTemplateRules.ts'
+import { formatCarryForwardTargetOption } from '../../../../shared/subjects/subjectTemplateRules.ts'
 import { fitColumns } from './columnWidths.ts'
 import { type GridText, layOutLines, type RowGroup } from './gridLines.ts'
 import { LINE_CLASSES, TemplateLine } from './TemplateLine.tsx'

@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { CATEGORY_OPTIONS, type StandardType } from '../../../../shared/accountingStandards.ts'
 import type { SubjectTemplateEntry } from '../../../../shared/contracts/subjectTemplates.ts'
-import { requiresCarryForwardTarget } from '../../../../shared/subjectTemplateRules.ts'
+import { requiresCarryForwardTarget } from '../../../../shared/subjects/subjectTemplateRules.ts'
 import { CellField, classes, type SelectOption } from '../../../ui/index.ts'
 import { CellSelect } from './CellSelect.tsx'
 import type { TemplateRow } from './templateRows.ts'

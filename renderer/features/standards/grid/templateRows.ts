@@ -1,6 +1,9 @@
 import { ALLOWED_CATEGORIES, type StandardType } from '../../../../shared/accountingStandards.ts'
 import type { SubjectTemplateEntry } from '../../../../shared/contracts/subjectTemplates.ts'
-import { requiresCarryForwardTarget, sortEntriesByCode } from '../../../../shared/subjectTemplateRules.ts'
+import {
+  requiresCarryForwardTarget,
+  sortEntriesByCode,
+} from '../../../../shared/subjects/subjectTemplateRules.ts'
 
 /** A template entry in the making. Its code may change, and two rows may share one: only `localId` names it. */
 export interface TemplateRow extends SubjectTemplateEntry {

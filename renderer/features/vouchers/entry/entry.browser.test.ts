@@ -1,12 +1,12 @@
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type {} from '../../../../test/support/features/voucherEntryPage.tsx'
 import { openHeadlessPage } from '../../../../test/support/headlessPage.ts'
-import type {} from '../../../../test/support/voucherEntryPage.tsx'
 
 let page: Page
 
 beforeAll(async () => {
-  page = await openHeadlessPage('test/support/voucherEntryPage.tsx')
+  page = await openHeadlessPage('test/support/features/voucherEntryPage.tsx')
   await page.waitForSelector('[aria-label="voucher-row-summary"]')
 })
 

@@ -1,5 +1,5 @@
 import type { UserOutput } from '../../../../shared/contracts/requests/auth.ts'
-import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
+import { toVoucherLabel } from '../../../../shared/vouchers/voucherLabel.ts'
 import { isAllocationChanged, listCashFlowCandidates } from './cashFlow/cashFlowAllocation.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import type { EntryState } from './entryState.ts'

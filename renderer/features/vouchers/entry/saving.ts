@@ -6,7 +6,7 @@ import type {
   VoucherSummaryRow,
 } from '../../../../shared/contracts/requests/voucher.ts'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
-import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
+import { toVoucherLabel } from '../../../../shared/vouchers/voucherLabel.ts'
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'

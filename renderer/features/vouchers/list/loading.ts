@@ -1,4 +1,4 @@
-import { sortVouchersForDisplay } from '../../../../shared/voucherOrder.ts'
+import { sortVouchersForDisplay } from '../../../../shared/vouchers/voucherOrder.ts'
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'

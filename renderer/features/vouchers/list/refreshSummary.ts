@@ -1,6 +1,6 @@
 import type { VoucherStatus, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
-import { toVoucherLabel } from '../../../../shared/voucherLabel.ts'
-import { STATUS_TEXT } from '../../../../shared/voucherStatus.ts'
+import { toVoucherLabel } from '../../../../shared/vouchers/voucherLabel.ts'
+import { STATUS_TEXT } from '../../../../shared/vouchers/voucherStatus.ts'
 import { buildStatusCounter } from './statusTabs.ts'
 
 type Row = Pick<VoucherSummaryRow, 'id' | 'status' | 'voucher_word' | 'voucher_number'>

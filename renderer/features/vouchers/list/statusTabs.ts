@@ -1,5 +1,5 @@
 import type { VoucherStatus, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
-import { STATUS_TEXT } from '../../../../shared/voucherStatus.ts'
+import { STATUS_TEXT } from '../../../../shared/vouchers/voucherStatus.ts'
 
 export type StatusTab = 'all' | 'pending' | 'audited' | 'posted' | 'deleted'
 

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { LedgerRow } from '../../../../../shared/contracts/requests/ledger.ts'
-import { normalizeSubjectCategoryForLedger } from '../../../../../shared/subjectCategoryRules.ts'
+import { normalizeSubjectCategoryForLedger } from '../../../../../shared/subjects/subjectCategoryRules.ts'
 
 export type StatementLedger = Pick<
   LedgerRow,

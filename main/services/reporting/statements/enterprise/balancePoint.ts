@@ -1,4 +1,4 @@
-import { isCarryForwardSourceCategory } from '../../../../../shared/subjectCategoryRules.ts'
+import { isCarryForwardSourceCategory } from '../../../../../shared/subjects/subjectCategoryRules.ts'
 import { type LineNets, listLineRoots } from '../basis/balanceSheetForm.ts'
 import { addAmount } from '../basis/entrySums.ts'
 import { getRootCode, indexByRoot } from '../basis/statementChart.ts'

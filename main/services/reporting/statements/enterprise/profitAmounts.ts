@@ -1,5 +1,5 @@
 import { sumAmounts } from '../../../../../shared/money.ts'
-import { isCarryForwardSourceCategory } from '../../../../../shared/subjectCategoryRules.ts'
+import { isCarryForwardSourceCategory } from '../../../../../shared/subjects/subjectCategoryRules.ts'
 import { addAmount, type Movements } from '../basis/entrySums.ts'
 import { getRootCode, indexByRoot, type StatementChart } from '../basis/statementChart.ts'
 

@@ -4,7 +4,7 @@ import {
   readFigures,
   readTotals,
   type StatementTestBooks,
-} from '../../../../../test/support/statementBooks.ts'
+} from '../../../../../test/support/features/statementBooks.ts'
 
 // A trading company whose books start in March 2025. Every expected figure was worked out by hand.
 

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { ReportScope, StatementContent } from '../../../../../shared/contracts/statement.ts'
-import { isCarryForwardSourceCategory } from '../../../../../shared/subjectCategoryRules.ts'
+import { isCarryForwardSourceCategory } from '../../../../../shared/subjects/subjectCategoryRules.ts'
 import {
   buildPairedRows,
   buildSection,

@@ -3,7 +3,7 @@ import {
   type BookedEntry,
   openStatementBooks,
   readFigures,
-} from '../../../../../test/support/statementBooks.ts'
+} from '../../../../../test/support/features/statementBooks.ts'
 import { createNgoRestrictionResolver } from './ngoRestriction.ts'
 
 const openBooks = () => openStatementBooks({ standard: 'npo' })

@@ -4,7 +4,7 @@ import {
   readFigures,
   readTotals,
   type StatementTestBooks,
-} from '../../../../../test/support/statementBooks.ts'
+} from '../../../../../test/support/features/statementBooks.ts'
 
 // An association's year 2025 and the January after it. Every expected figure was worked out by hand.
 

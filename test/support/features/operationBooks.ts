@@ -1,9 +1,9 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../../main/database/schema.ts'
-import type { FileOperationIdentity } from '../../main/services/operations/fileOperationRecord.ts'
-import { createRemovableFolder } from './temporaryFolder.ts'
+import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../../../main/database/schema.ts'
+import type { FileOperationIdentity } from '../../../main/services/operations/fileOperationRecord.ts'
+import { createRemovableFolder } from '../temporaryFolder.ts'
 
 /** A folder with empty books in a real file, as file operations need them beside their journal. */
 export function createOperationBooks() {

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
-import type { ReportSnapshotSummary } from '../../shared/contracts/requests/report.ts'
-import type { ReportSnapshotContent } from '../../shared/contracts/statement.ts'
+import type { ReportSnapshotSummary } from '../../../shared/contracts/requests/report.ts'
+import type { ReportSnapshotContent } from '../../../shared/contracts/statement.ts'
 
 type StoredFields = Omit<ReportSnapshotSummary, 'id' | 'ledger_id' | 'ledger_name' | 'standard_type'>
 

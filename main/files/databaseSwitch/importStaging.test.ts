@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { crashAfterChanges } from '../../test/support/diskCrash.ts'
-import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
+import { crashAfterChanges } from '../../../test/support/diskCrash.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { recoverDatabaseFileSwitch } from './databaseFileSwitch.ts'
 import { withDatabaseImportStaging } from './importStaging.ts'
 

@@ -1,8 +1,8 @@
 import { closeSync, existsSync, openSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type SecondProcess, startSecondProcess } from '../../test/support/secondProcess.ts'
-import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
+import { type SecondProcess, startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { acquireDatabaseConnectionLease, withDatabaseReplacementLock } from './switchLock.ts'
 
 let folder: string
@@ -20,7 +20,7 @@ afterEach(async () => {
 
 async function startOther(code: string): Promise<SecondProcess> {
   other = startSecondProcess(`
-    import { acquireDatabaseConnectionLease, withDatabaseReplacementLock } from './main/files/switchLock.ts'
+    import { acquireDatabaseConnectionLease, withDatabaseReplacementLock } from './main/files/databaseSwitch/switchLock.ts'
     const databasePath = ${JSON.stringify(databasePath)}
     ${code}`)
   await other.ready

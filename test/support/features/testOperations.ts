@@ -1,24 +1,24 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
-import { appendOperationLog } from '../../main/services/logs/appendOperationLog.ts'
+import { appendOperationLog } from '../../../main/services/logs/appendOperationLog.ts'
 import {
   fileOperationArtifactRecovery,
   prepareFileOperationArtifact,
-} from '../../main/services/operations/fileOperationArtifact.ts'
+} from '../../../main/services/operations/fileOperationArtifact.ts'
 import {
   fileOperationDeletionRecovery,
   prepareFileOperationDeletion,
-} from '../../main/services/operations/fileOperationDeletion.ts'
+} from '../../../main/services/operations/fileOperationDeletion.ts'
 import {
   fileOperationFileExportRecovery,
   prepareFileOperationFileExport,
-} from '../../main/services/operations/fileOperationFileExport.ts'
-import { FileOperationJournal } from '../../main/services/operations/fileOperationJournal.ts'
-import type { FileOperationLease } from '../../main/services/operations/fileOperationLease.ts'
-import { FileOperationLifecycle } from '../../main/services/operations/fileOperationLifecycle.ts'
-import type { FileOperationHandler } from '../../main/services/operations/fileOperationReconciliation.ts'
-import type { FileOperationIdentity } from '../../main/services/operations/fileOperationRecord.ts'
+} from '../../../main/services/operations/fileOperationFileExport.ts'
+import { FileOperationJournal } from '../../../main/services/operations/fileOperationJournal.ts'
+import type { FileOperationLease } from '../../../main/services/operations/fileOperationLease.ts'
+import { FileOperationLifecycle } from '../../../main/services/operations/fileOperationLifecycle.ts'
+import type { FileOperationHandler } from '../../../main/services/operations/fileOperationReconciliation.ts'
+import type { FileOperationIdentity } from '../../../main/services/operations/fileOperationRecord.ts'
 
 export type TestOperationKind = 'backup_create' | 'backup_delete' | 'audit_log_export'
 type Prepare = (journal: FileOperationJournal, lease: FileOperationLease, id: string, folder: string) => void

@@ -1,4 +1,4 @@
-import type { VoucherSummaryRow } from './contracts/requests/voucher.ts'
+import type { VoucherSummaryRow } from '../contracts/requests/voucher.ts'
 
 /** What comes first in a period: ordinary vouchers, then those that carry profit and loss forward. */
 const VOUCHER_WORD_PRIORITY = new Map([

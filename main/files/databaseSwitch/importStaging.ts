@@ -1,8 +1,8 @@
 import { lstatSync, mkdtempSync, readdirSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { writeDurable } from '../durableFile.ts'
+import { isOwnedFolder, removeOwnedFolder } from '../ownedFolder.ts'
 import { settleSwitch } from './databaseSwitchRecovery.ts'
-import { writeDurable } from './durableFile.ts'
-import { isOwnedFolder, removeOwnedFolder } from './ownedFolder.ts'
 import { withDatabaseReplacementLock } from './switchLock.ts'
 
 const OWNER_TEXT = 'zelk-import-staging-v1'

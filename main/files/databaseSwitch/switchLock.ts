@@ -1,7 +1,7 @@
 import { basename, dirname } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { resolveContainedPath } from './containedPath.ts'
-import { retryWhileBusy } from './retryWhileBusy.ts'
+import { resolveContainedPath } from '../containedPath.ts'
+import { retryWhileBusy } from '../retryWhileBusy.ts'
 
 /**
  * An empty SQLite file beside the books keeps processes apart: whoever has the books open shares its lock,

@@ -1,5 +1,5 @@
-import type { ReportLine, ReportScope, ReportTable, ReportType } from './contracts/statement.ts'
-import type { TableCell, TableColumn } from './contracts/table.ts'
+import type { ReportLine, ReportScope, ReportTable, ReportType } from '../contracts/statement.ts'
+import type { TableCell, TableColumn } from '../contracts/table.ts'
 
 /** What the user chooses about the look of a statement. It travels with every export and print. */
 export interface ReportRenderOptions {

@@ -1,15 +1,15 @@
 import {
   executeCarryForwardCommand,
   previewCarryForwardCommand,
-} from '../../main/commands/closing/periodCommands.ts'
-import { createVoucherCommand } from '../../main/commands/vouchers/voucherCommands.ts'
-import { loadLedger } from '../../main/services/ledgers/ledgerCatalog.ts'
+} from '../../../main/commands/closing/periodCommands.ts'
+import { createVoucherCommand } from '../../../main/commands/vouchers/voucherCommands.ts'
+import { loadLedger } from '../../../main/services/ledgers/ledgerCatalog.ts'
 import {
   buildStatement,
   type StatementOptions,
-} from '../../main/services/reporting/statements/buildStatement.ts'
-import { buildScope } from '../../main/services/reporting/statements/reportScope.ts'
-import type { ReportType, StatementContent } from '../../shared/contracts/statement.ts'
+} from '../../../main/services/reporting/statements/buildStatement.ts'
+import { buildScope } from '../../../main/services/reporting/statements/reportScope.ts'
+import type { ReportType, StatementContent } from '../../../shared/contracts/statement.ts'
 import { openClosingBooks } from './closingBooks.ts'
 
 /** A subject code with yuan, credits negative, and the code of a cash-flow item where the rules know none. */

@@ -2,8 +2,8 @@ import fs, { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 
 import { syncBuiltinESMExports } from 'node:module'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { crashAfterChanges } from '../../test/support/diskCrash.ts'
-import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
+import { crashAfterChanges } from '../../../test/support/diskCrash.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { recoverDatabaseFileSwitch, switchDatabaseFile } from './databaseFileSwitch.ts'
 
 const GENERATION = '0b0c7a3e-5f0e-4c55-9d0a-2f7c8f6f3a11'

@@ -1,4 +1,4 @@
-import type { VoucherStatus } from './contracts/requests/voucher.ts'
+import type { VoucherStatus } from '../contracts/requests/voucher.ts'
 
 export const STATUS_TEXT: Record<VoucherStatus, string> = {
   0: '未审核',

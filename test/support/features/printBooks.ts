@@ -1,9 +1,9 @@
-import { preparePrintCommand } from '../../main/commands/printing/printCommands.ts'
-import type { StandardType } from '../../shared/accountingStandards.ts'
-import { createTestLedger, runCommand } from './books.ts'
-import { createTestContext, createTestRuntime } from './commandContext.ts'
-import { createTemporaryFolder } from './temporaryFolder.ts'
-import { openTestDatabase } from './testDatabase.ts'
+import { preparePrintCommand } from '../../../main/commands/printing/printCommands.ts'
+import type { StandardType } from '../../../shared/accountingStandards.ts'
+import { createTestLedger, runCommand } from '../books.ts'
+import { createTestContext, createTestRuntime } from '../commandContext.ts'
+import { createTemporaryFolder } from '../temporaryFolder.ts'
+import { openTestDatabase } from '../testDatabase.ts'
 
 /** An administrator's books with one ledger, and a folder for jobs and exports that goes with the test. */
 export async function openPrintBooks(ledger: { name?: string; standard?: StandardType } = {}) {

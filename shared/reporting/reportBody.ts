@@ -1,6 +1,6 @@
-import type { ReportSnapshotDetail } from './contracts/requests/report.ts'
-import type { ReportSnapshotContent } from './contracts/statement.ts'
-import type { TableCell } from './contracts/table.ts'
+import type { ReportSnapshotDetail } from '../contracts/requests/report.ts'
+import type { ReportSnapshotContent } from '../contracts/statement.ts'
+import type { TableCell } from '../contracts/table.ts'
 import {
   buildPresentedReportTables,
   describeReportLine,

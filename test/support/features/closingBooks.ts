@@ -1,11 +1,11 @@
-import { saveInitialBalancesCommand } from '../../main/commands/accounts/initialBalanceCommands.ts'
-import { closePeriodCommand } from '../../main/commands/closing/periodCommands.ts'
-import type { Command } from '../../main/commands/framework/types.ts'
-import { updateLedgerCommand } from '../../main/commands/ledgers/ledgerCommands.ts'
-import { voucherBatchActionCommand } from '../../main/commands/vouchers/voucherBatchCommands.ts'
-import { createTestLedger, runCommand, saveTestVoucher } from './books.ts'
-import { createTestContext } from './commandContext.ts'
-import { openTestDatabase } from './testDatabase.ts'
+import { saveInitialBalancesCommand } from '../../../main/commands/accounts/initialBalanceCommands.ts'
+import { closePeriodCommand } from '../../../main/commands/closing/periodCommands.ts'
+import type { Command } from '../../../main/commands/framework/types.ts'
+import { updateLedgerCommand } from '../../../main/commands/ledgers/ledgerCommands.ts'
+import { voucherBatchActionCommand } from '../../../main/commands/vouchers/voucherBatchCommands.ts'
+import { createTestLedger, runCommand, saveTestVoucher } from '../books.ts'
+import { createTestContext } from '../commandContext.ts'
+import { openTestDatabase } from '../testDatabase.ts'
 
 /** Subject codes with yuan, credits negative. */
 type Amounts = Record<string, number>

@@ -1,8 +1,8 @@
-import { registerIpcHandlers } from '../../main/ipc/registerIpcHandlers.ts'
-import { createTestLedger } from './books.ts'
-import { createTestContext } from './commandContext.ts'
-import { createTestIpc } from './ipc.ts'
-import { openTestDatabase } from './testDatabase.ts'
+import { registerIpcHandlers } from '../../../main/ipc/registerIpcHandlers.ts'
+import { createTestLedger } from '../books.ts'
+import { createTestContext } from '../commandContext.ts'
+import { createTestIpc } from '../ipc.ts'
+import { openTestDatabase } from '../testDatabase.ts'
 
 /** An administrator's window on new books with one ledger. */
 export async function openLedgerWindow() {

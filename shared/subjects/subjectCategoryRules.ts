@@ -1,4 +1,4 @@
-import type { SubjectCategory } from './accountingStandards.ts'
+import type { SubjectCategory } from '../accountingStandards.ts'
 
 /** The present-day category of a subject in older non-profit books, which used the enterprise categories. */
 export function normalizeSubjectCategoryForLedger(

@@ -1,11 +1,11 @@
 import { existsSync, lstatSync, readFileSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { resolveContainedPath } from './containedPath.ts'
-import { copyDurable } from './durableFile.ts'
-import { computeFileSha256 } from './fileIntegrity.ts'
-import { flushFolder } from './fileTree.ts'
-import { isOwnedFolder, removeOwnedFolder } from './ownedFolder.ts'
-import { renameEntry } from './renameEntry.ts'
+import { resolveContainedPath } from '../containedPath.ts'
+import { copyDurable } from '../durableFile.ts'
+import { computeFileSha256 } from '../fileIntegrity.ts'
+import { flushFolder } from '../fileTree.ts'
+import { isOwnedFolder, removeOwnedFolder } from '../ownedFolder.ts'
+import { renameEntry } from '../renameEntry.ts'
 
 /** What the recovery folder says about the files from before the switch. */
 export interface DatabaseSwitchJournal {

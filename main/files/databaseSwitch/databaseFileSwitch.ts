@@ -1,6 +1,9 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { blameFile } from '../runtime/explainError.ts'
+import { blameFile } from '../../runtime/explainError.ts'
+import { copyDurable, writeDurable } from '../durableFile.ts'
+import { flushFolder, flushTree } from '../fileTree.ts'
+import { renameEntry } from '../renameEntry.ts'
 import {
   assetLocation,
   type DatabaseSwitchJournal,
@@ -10,10 +13,7 @@ import {
   recoveryPath,
   settleSwitch,
 } from './databaseSwitchRecovery.ts'
-import { copyDurable, writeDurable } from './durableFile.ts'
-import { flushFolder, flushTree } from './fileTree.ts'
 import { listImportStaging, removeImportStaging } from './importStaging.ts'
-import { renameEntry } from './renameEntry.ts'
 import { withDatabaseReplacementLock } from './switchLock.ts'
 
 /** The attachments of an imported ledger, which move in together with the new file of the books. */

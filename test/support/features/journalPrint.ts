@@ -1,6 +1,6 @@
-import type { BookPrintPayload } from '../../shared/contracts/requests/print.ts'
-import type { TableColumn } from '../../shared/contracts/table.ts'
-import { toVoucherLabel } from '../../shared/voucherLabel.ts'
+import type { BookPrintPayload } from '../../../shared/contracts/requests/print.ts'
+import type { TableColumn } from '../../../shared/contracts/table.ts'
+import { toVoucherLabel } from '../../../shared/vouchers/voucherLabel.ts'
 
 const COLUMNS: TableColumn[] = [
   { key: 'voucher_date', label: '日期', align: 'left' },

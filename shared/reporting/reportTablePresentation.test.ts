@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ReportTable, ReportType } from './contracts/statement.ts'
+import type { ReportTable, ReportType } from '../contracts/statement.ts'
 import { buildPresentedReportTables } from './reportTablePresentation.ts'
 
 function tableOf(current: string, previous: string): ReportTable {

@@ -5,12 +5,12 @@ import {
   listElectronicVouchersCommand,
   parseElectronicVoucherCommand,
   verifyElectronicVoucherCommand,
-} from '../../main/commands/electronicVouchers/electronicVoucherCommands.ts'
-import { importElectronicVoucherCommand } from '../../main/commands/electronicVouchers/electronicVoucherImportCommand.ts'
-import type { Command } from '../../main/commands/framework/types.ts'
-import { getElectronicVoucherRootDir } from '../../main/services/electronicVouchers/electronicVoucher.ts'
-import { createTestLedger, runCommand } from './books.ts'
-import { createTestContext, createTestRuntime } from './commandContext.ts'
+} from '../../../main/commands/electronicVouchers/electronicVoucherCommands.ts'
+import { importElectronicVoucherCommand } from '../../../main/commands/electronicVouchers/electronicVoucherImportCommand.ts'
+import type { Command } from '../../../main/commands/framework/types.ts'
+import { getElectronicVoucherRootDir } from '../../../main/services/electronicVouchers/electronicVoucher.ts'
+import { createTestLedger, runCommand } from '../books.ts'
+import { createTestContext, createTestRuntime } from '../commandContext.ts'
 import { createOperationBooks } from './operationBooks.ts'
 
 export const MANUAL_PASS = {

@@ -1,7 +1,7 @@
-import { getStandardSubjects } from '../../main/database/seed/index.ts'
-import type { StandardSubjectDefinition } from '../../main/database/seed/standardSubject.ts'
-import type { StandardType } from '../../shared/accountingStandards.ts'
-import { toPeriod } from '../../shared/periods.ts'
+import { getStandardSubjects } from '../../../main/database/seed/index.ts'
+import type { StandardSubjectDefinition } from '../../../main/database/seed/standardSubject.ts'
+import type { StandardType } from '../../../shared/accountingStandards.ts'
+import { toPeriod } from '../../../shared/periods.ts'
 import { type BookedEntry, openStatementBooks } from './statementBooks.ts'
 
 export type RandomBooks = Awaited<ReturnType<typeof keepRandomBooks>>

@@ -1,5 +1,8 @@
-import type { StandardType } from './accountingStandards.ts'
-import type { CustomTopLevelSubjectTemplate, TopLevelSubjectReference } from './contracts/subjectTemplates.ts'
+import type { StandardType } from '../accountingStandards.ts'
+import type {
+  CustomTopLevelSubjectTemplate,
+  TopLevelSubjectReference,
+} from '../contracts/subjectTemplates.ts'
 import { getCarryForwardSourceCategories, getCarryForwardTargetCategories } from './subjectCategoryRules.ts'
 
 const TEMPLATE_NAME_BY_STANDARD: Record<StandardType, string> = {

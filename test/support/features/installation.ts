@@ -3,21 +3,21 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { onTestFinished } from 'vitest'
-import type { CommandContext } from '../../main/commands/framework/types.ts'
-import { createBackupCommand } from '../../main/commands/packages/backupCommands.ts'
-import { closeDatabase, getDatabase, getDatabasePath } from '../../main/database/connection.ts'
+import type { CommandContext } from '../../../main/commands/framework/types.ts'
+import { createBackupCommand } from '../../../main/commands/packages/backupCommands.ts'
+import { closeDatabase, getDatabase, getDatabasePath } from '../../../main/database/connection.ts'
 import {
   clearRuntimeContext,
   createNodeRuntimeContext,
   setRuntimeContext,
-} from '../../main/runtime/runtimeContext.ts'
-import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
-import type { BackupArtifactPaths } from '../../main/services/packages/backup/backupManifest.ts'
-import { measureFile } from '../../main/services/packages/packageFiles.ts'
-import { replaceUserWallpaperFromBuffer } from '../../main/services/settings/wallpaperPreference.ts'
-import { runCommand } from './books.ts'
-import { createTestContext, type TestContextOptions } from './commandContext.ts'
-import { createTemporaryFolder } from './temporaryFolder.ts'
+} from '../../../main/runtime/runtimeContext.ts'
+import { initializeDatabase } from '../../../main/services/databaseStart/init.ts'
+import type { BackupArtifactPaths } from '../../../main/services/packages/backup/backupManifest.ts'
+import { measureFile } from '../../../main/services/packages/packageFiles.ts'
+import { replaceUserWallpaperFromBuffer } from '../../../main/services/settings/wallpaperPreference.ts'
+import { runCommand } from '../books.ts'
+import { createTestContext, type TestContextOptions } from '../commandContext.ts'
+import { createTemporaryFolder } from '../temporaryFolder.ts'
 
 export interface Installation {
   /** The application-data folder. What a test makes outside the user data can lie here too. */
