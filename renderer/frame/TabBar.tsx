@@ -93,6 +93,7 @@ function Tab({ tab, isActive, clickedTabId }: TabProps) {
         isActive
           ? '-mb-px h-[33px] border-line bg-sheet font-semibold'
           : 'border-transparent text-muted hover:bg-hover hover:text-ink',
+        isCut && !isActive && 'opacity-40 hover:opacity-100',
       )}
     >
       <span className="truncate">{tab.title}</span>

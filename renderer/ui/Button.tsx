@@ -107,7 +107,7 @@ export function IconButton({ label, kind = 'quiet', className, ...rest }: IconBu
 }
 
 const DISABLED = 'border-line bg-ground text-faint'
-const DISABLED_STATE = 'disabled:border-line disabled:bg-ground disabled:text-faint'
+const DISABLED_STATE = 'disabled:border-line disabled:bg-ground disabled:text-faint disabled:shadow-none'
 
 const KINDS: Record<ButtonKind, string> = {
   plain: 'border-edge bg-sheet text-ink hover:bg-hover active:bg-picked',

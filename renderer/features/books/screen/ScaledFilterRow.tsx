@@ -39,7 +39,7 @@ export function ScaledFilterRow({ children }: { children: ReactNode }) {
     <div ref={row} className="-mx-1 overflow-clip" style={{ height: scaled?.height }}>
       <div
         ref={line}
-        className="flex w-max origin-top-left items-center gap-3 p-1 whitespace-nowrap"
+        className="flex w-max origin-top-left items-center gap-2 p-1 whitespace-nowrap *:not-[button]:mr-1"
         style={{ scale: scaled?.scale }}
       >
         {children}

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
-import { MessageLine } from '../../../ui/index.ts'
+import { MessageLine, Notice } from '../../../ui/index.ts'
 import { buildClosedPeriodEditMessage } from '../entry/voucherDate.ts'
 import type { ListState } from './listState.ts'
 
@@ -27,7 +27,11 @@ export function ListStatus({ state, shownCount, isClosedPeriod }: ListStatusProp
         </p>
         <MessageLine message={message} className="min-w-0 flex-1" />
       </div>
-      {isClosedPeriod && <p className="text-bad">{buildClosedPeriodEditMessage(period)}</p>}
+      {isClosedPeriod && (
+        <Notice tone="bad" className="mt-2">
+          {buildClosedPeriodEditMessage(period)}
+        </Notice>
+      )}
       {/* Keeps its room: the list doesn't move at the first 刷新. */}
       <p className="min-h-lh text-note text-muted">
         {lastRefreshTime && `最近刷新：${lastRefreshTime}；`}

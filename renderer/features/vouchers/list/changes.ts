@@ -6,10 +6,10 @@ import type {
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgerStore.ts'
-import { isStillAt, tellLateFailure } from '../../../ui/index.ts'
+import { isStillAt, type Message, tellLateFailure } from '../../../ui/index.ts'
 import { buildClosedPeriodEditMessage } from '../entry/voucherDate.ts'
 import { buildBatchActionMessage, shouldConfirmAction } from './batchActionTexts.ts'
-import { canOperate, failure, type ListScreen, success } from './listScreen.ts'
+import { canOperate, failure, type ListScreen } from './listScreen.ts'
 import { REVERSE_FORM_CLOSED } from './listState.ts'
 import { loadPeriodStatus, reloadRows, reportStatusFailure } from './loading.ts'
 
@@ -45,6 +45,7 @@ async function executeBatchAction(
     send: () => bridge.api.voucher.batchAction({ ...order, voucherIds }),
     describe: ({ processedCount = 0, skippedCount = 0 }) =>
       buildBatchActionMessage(action, processedCount, skippedCount),
+    isIdle: ({ processedCount = 0 }) => processedCount === 0,
     fallback: '批量操作失败',
   })
   if (isDone) await catchUpWithPeriod(screen)
@@ -124,6 +125,8 @@ interface Change<Data> {
   send: () => Promise<LegacyIpcResult<Data>>
   /** Tells the success. */
   describe: (reply: Data) => string
+  /** Whether every voucher was skipped: in green that would pass for done. */
+  isIdle?: (reply: Data) => boolean
   /** Told of a failure that says nothing for itself. */
   fallback: string
   trackDiff?: boolean
@@ -134,7 +137,8 @@ async function change<Data>(screen: ListScreen, order: Change<Data>): Promise<bo
   const { store } = screen
   const { currentLedger: ledger, currentPeriod: period } = useLedgerStore.getState()
   const outcome = await send(order)
-  if (!outcome.isDone && ledger && !(screen.isOpen() && isStillAt({ ledger, period }))) {
+  const isDone = outcome.tone !== 'bad'
+  if (!isDone && ledger && !(screen.isOpen() && isStillAt({ ledger, period }))) {
     tellLateFailure({ ledger, period }, outcome.text, '凭证处理')
     return false
   }
@@ -142,29 +146,24 @@ async function change<Data>(screen: ListScreen, order: Change<Data>): Promise<bo
   const isLeft = now.currentLedger?.id !== ledger?.id
   // Over another client's or another month's list the outcome says which vouchers it is about.
   const owner = isLeft ? ledger?.name : now.currentPeriod !== period && period
-  const text = owner ? `${owner}：${outcome.text}` : outcome.text
-  const message = outcome.isDone ? success(text) : failure(text)
+  const message = { ...outcome, text: owner ? `${owner}：${outcome.text}` : outcome.text }
   store.setState({ message })
-  if (isLeft || !outcome.isDone) return outcome.isDone
+  if (isLeft || !isDone) return isDone
   const error = await reloadRows(screen, order)
   if (error !== null && store.getState().message === message) {
-    store.setState({ message: success(`${text}；${error}`) })
+    store.setState({ message: { ...message, text: `${message.text}；${error}` } })
   }
   return true
 }
 
-async function send<Data>({
-  send,
-  describe,
-  fallback,
-}: Change<Data>): Promise<{ isDone: boolean; text: string }> {
+async function send<Data>({ send, describe, isIdle, fallback }: Change<Data>): Promise<Message> {
   try {
     const reply = await send()
     return reply.success
-      ? { isDone: true, text: describe(reply) }
-      : { isDone: false, text: failureText(reply, fallback) }
+      ? { tone: isIdle?.(reply) ? 'waiting' : 'good', text: describe(reply) }
+      : failure(failureText(reply, fallback))
   } catch (error) {
-    return { isDone: false, text: failureText(error, fallback) }
+    return failure(failureText(error, fallback))
   }
 }
 

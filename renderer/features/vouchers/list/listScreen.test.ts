@@ -138,6 +138,12 @@ test('a success stays one when the vouchers can not be listed after it', async (
   expect(state().allRows).toEqual([])
 })
 
+test('an action that skips every voucher does not show as done', async () => {
+  await openList([2], [0])
+  await run('audit')
+  expect(state().message?.tone).toBe('waiting')
+})
+
 test('a swap asked for again while it runs is not undone', async () => {
   await openList([0, 1], [0, 1])
   await Promise.all([run('swap'), run('swap')])

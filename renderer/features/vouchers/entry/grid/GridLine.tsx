@@ -127,7 +127,7 @@ export const GridLine = memo(function GridLine({
           <span
             className={classes(
               // Below the line of the digits, which may fill the whole cell.
-              'pointer-events-none absolute bottom-px left-2.5 z-2 text-[11px] leading-[11px]',
+              'pointer-events-none absolute bottom-[3px] left-2.5 z-2 text-[11px] leading-[11px]',
               cashFlowHint === 'allocated' ? 'text-good' : 'text-bad',
             )}
           >
