@@ -135,5 +135,5 @@ test('a save that is refused after its ledger was left is told in a box', async 
   await user.chooseLedger(SECOND)
   await user.see('单位：乙公司')
   answer()
-  await user.see('甲公司 的凭证未保存：')
+  await user.see('甲公司 的凭证保存未完成：')
 })
