@@ -6,12 +6,10 @@ import { finished } from 'node:stream/promises'
 import { findUnfitWindowsName } from '../../shared/windowsNames.ts'
 import { invalid } from '../runtime/commandError.ts'
 import { blameFile } from '../runtime/explainError.ts'
-import type { RuntimeContext } from '../runtime/runtimeContext.ts'
+import type { UserData } from '../runtime/runtimeContext.ts'
 import { withoutLinks } from '../runtime/withoutLinks.ts'
 import { ensureDirectory } from './fileIntegrity.ts'
 import { renameEntry } from './renameEntry.ts'
-
-export type UserData = Pick<RuntimeContext, 'userDataPath'>
 
 /** The whole contents, or what writes them piece by piece. That may end the stream, or leave it open. */
 export type FileContents = string | Uint8Array | ((stream: Writable) => Promise<void>)

@@ -24,11 +24,12 @@ import {
   readSettingsChanges,
   toJobId,
 } from '../commands/printing/printPayloads.ts'
+import { FILE_FILTERS } from '../services/exports/exportNames.ts'
 import { describeJobStatus } from '../services/printing/jobs/printJob.ts'
 import { printJobToSystem } from '../services/printing/windows/printOutputs.ts'
 import { authorizePrintWindow } from '../services/printing/windows/printWindowAuthority.ts'
 import type { IpcServices } from './ipcServices.ts'
-import { toLegacySuccess } from './replies.ts'
+import { CANCELLED, toLegacySuccess } from './replies.ts'
 import { handleInvoke } from './typedInvoke.ts'
 import { createCommandContextFromEvent, getSessionByEvent } from './windowSessions.ts'
 
@@ -83,7 +84,7 @@ export function registerPrintHandlers(services: IpcServices): void {
       const held = holdJob(event, getPrintJobId(payload))
       const filePath =
         readOutputPath(keepChoices(held, payload)) ?? (await askForPdfPath(services, event, held))
-      if (!filePath) return { success: false, cancelled: true }
+      if (!filePath) return CANCELLED
       held.assertAccess()
       return { success: true, ...(await exportPreparedJobPdfForActor(held, filePath)) }
     }),
@@ -120,7 +121,7 @@ function askForPdfPath(
 ): Promise<string | null> {
   return dialogs.saveFile(event.window, {
     defaultPath: getPrintPdfDefaultPathForActor(held),
-    filters: [{ name: 'PDF 文档', extensions: ['pdf'] }],
+    filters: FILE_FILTERS.pdf,
   })
 }
 

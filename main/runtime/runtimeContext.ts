@@ -13,6 +13,9 @@ export interface RuntimeContext {
   isPackaged: boolean
 }
 
+/** For whoever only needs to know where the application keeps its data. */
+export type UserData = Pick<RuntimeContext, 'userDataPath'>
+
 export const PRODUCT_NAME = 'zelk-app'
 const DEV_USER_DATA_DIR_NAME = 'zelk-app-dev'
 

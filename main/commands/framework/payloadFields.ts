@@ -1,4 +1,6 @@
 import type { Fields } from '../../../shared/isRecord.ts'
+import { fieldsOf } from '../../../shared/isRecord.ts'
+import type { ReportRenderOptions } from '../../../shared/reporting/reportTablePresentation.ts'
 import { normalizePositiveInteger, normalizeStringField } from './payloadNormalizers.ts'
 
 // Fields that the payloads of several features have in common.
@@ -12,6 +14,11 @@ export function readLedgerPeriod(fields: Fields): { ledgerId: number; period: st
     ledgerId: readLedgerId(fields),
     period: normalizeStringField(fields.period, 'period', '缺少会计期间 period'),
   }
+}
+
+/** How a statement is to look in a file or on paper. Only false hides a column. */
+export function readRenderOptions(value: unknown): ReportRenderOptions {
+  return { showCashflowPreviousAmount: fieldsOf(value).showCashflowPreviousAmount !== false }
 }
 
 /** Codes are texts, but people type them as numbers. */

@@ -1,6 +1,7 @@
 import { isAbsolute, resolve } from 'node:path'
 import { parseDigits } from '../../../shared/isPositiveInteger.ts'
-import { assertOutsideUserData, type UserData } from '../../files/userFile.ts'
+import { assertOutsideUserData } from '../../files/userFile.ts'
+import type { UserData } from '../../runtime/runtimeContext.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import { normalizePositiveInteger } from '../framework/payloadNormalizers.ts'
 

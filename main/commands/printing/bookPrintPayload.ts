@@ -1,11 +1,9 @@
 import type { BookPrintPayload } from '../../../shared/contracts/requests/print.ts'
 import type { TableCell, TableColumn, TableRow } from '../../../shared/contracts/table.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { type Fields, isRecord } from '../../../shared/isRecord.ts'
 import { invalid } from '../../runtime/commandError.ts'
 import { readLedgerId } from '../framework/payloadFields.ts'
 import { normalizeOptionalStringField, normalizeStringArray } from '../framework/payloadNormalizers.ts'
-
-type Fields = Record<string, unknown>
 
 const MAX_INDENT_LEVEL = 20
 

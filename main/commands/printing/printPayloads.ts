@@ -1,6 +1,7 @@
 import type { PrintPreparePayload } from '../../../shared/contracts/requests/print.ts'
-import { isRecord } from '../../../shared/isRecord.ts'
+import { type Fields, fieldsOf } from '../../../shared/isRecord.ts'
 import { invalid } from '../../runtime/commandError.ts'
+import { readRenderOptions } from '../framework/payloadFields.ts'
 import {
   asCommandPayloadRecord,
   normalizeOptionalPositiveInteger,
@@ -9,8 +10,6 @@ import {
   normalizePositiveIntegerArray,
 } from '../framework/payloadNormalizers.ts'
 import { readBookPrintPayload } from './bookPrintPayload.ts'
-
-type Fields = Record<string, unknown>
 
 const USUAL_GAP_PX = 24
 const MAX_GAP_PX = 500
@@ -56,14 +55,14 @@ export function getPrintJobId(payload: unknown): string | undefined {
 }
 
 export function readOutputPath(payload: unknown): string | undefined {
-  const outputPath = isRecord(payload) ? payload.outputPath : undefined
+  const { outputPath } = fieldsOf(payload)
   if (outputPath == null || outputPath === '') return undefined
   if (typeof outputPath !== 'string') throw invalid('outputPath 必须为字符串', { field: 'outputPath' })
   return outputPath
 }
 
 export function readPrinterChoice(payload: unknown): { silent?: boolean; deviceName?: string } {
-  const { silent, deviceName } = isRecord(payload) ? payload : ({} as Fields)
+  const { silent, deviceName } = fieldsOf(payload)
   return {
     silent: silent == null ? undefined : silent === true,
     deviceName: normalizeOptionalStringField(deviceName, 'deviceName'),
@@ -81,9 +80,8 @@ function readFields(payload: unknown): Fields {
 }
 
 function readReportChoices({ ledgerId, renderOptions }: Fields) {
-  const hidesPriorYear = isRecord(renderOptions) && renderOptions.showCashflowPreviousAmount === false
   return {
     ledgerId: normalizeOptionalPositiveInteger(ledgerId, 'ledgerId'),
-    renderOptions: { showCashflowPreviousAmount: !hidesPriorYear },
+    renderOptions: readRenderOptions(renderOptions),
   }
 }

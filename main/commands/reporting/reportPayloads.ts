@@ -1,11 +1,11 @@
 import type { ReportSnapshotFilters } from '../../../shared/contracts/requests/report.ts'
 import type { ReportType } from '../../../shared/contracts/statement.ts'
-import { type Fields, isRecord } from '../../../shared/isRecord.ts'
+import type { Fields } from '../../../shared/isRecord.ts'
 import { invalid } from '../../runtime/commandError.ts'
 import type { ReportOutput } from '../../services/reporting/exports/reportExport.ts'
 import { toReportExportFormat } from '../../services/reporting/exports/reportExportPaths.ts'
 import type { ReportGenerationParams } from '../../services/reporting/reportSnapshotGeneration.ts'
-import { readLedgerId } from '../framework/payloadFields.ts'
+import { readLedgerId, readRenderOptions } from '../framework/payloadFields.ts'
 import {
   asCommandPayloadRecord,
   normalizeOptionalPositiveInteger,
@@ -52,10 +52,9 @@ export function readGenerationParams(fields: Fields): ReportGenerationParams {
 }
 
 export function readReportOutput({ format, renderOptions }: Fields): ReportOutput {
-  const hidesPriorYear = isRecord(renderOptions) && renderOptions.showCashflowPreviousAmount === false
   return {
     format: toReportExportFormat(format),
-    renderOptions: { showCashflowPreviousAmount: !hidesPriorYear },
+    renderOptions: readRenderOptions(renderOptions),
   }
 }
 

@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { ensureDirectory } from '../../files/fileIntegrity.ts'
-import type { RuntimeContext } from '../../runtime/runtimeContext.ts'
+import type { UserData } from '../../runtime/runtimeContext.ts'
 
 /** A generated page in a file of its own, for a window to load. Whoever made it disposes of it. */
 export interface PrintLocalResource {
@@ -10,7 +10,7 @@ export interface PrintLocalResource {
   dispose(): void
 }
 
-export function getPrintPagesRoot({ userDataPath }: Pick<RuntimeContext, 'userDataPath'>): string {
+export function getPrintPagesRoot({ userDataPath }: UserData): string {
   return join(userDataPath, 'print-pages')
 }
 

@@ -1,9 +1,7 @@
 import type { AppWindow, WindowOptions } from '../../../platform/windows.ts'
 import { findPlatform } from '../../runtime/platformAccess.ts'
-import type { RuntimeContext } from '../../runtime/runtimeContext.ts'
+import type { UserData } from '../../runtime/runtimeContext.ts'
 import { createPrintLocalResource, getPrintPagesRoot } from '../pages/printLocalResource.ts'
-
-export type UserData = Pick<RuntimeContext, 'userDataPath'>
 
 export const OFF_SCREEN = { x: -10_000, y: -10_000, skipTaskbar: true }
 

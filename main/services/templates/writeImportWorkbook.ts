@@ -1,7 +1,8 @@
 import type { Workbook } from '@cj-tech-master/excelts'
 import { CATEGORY_OPTIONS, type StandardType } from '../../../shared/accountingStandards.ts'
 import { formatCarryForwardTargetOption } from '../../../shared/subjects/subjectTemplateRules.ts'
-import { type UserData, writeUserFile } from '../../files/userFile.ts'
+import { writeUserFile } from '../../files/userFile.ts'
+import type { UserData } from '../../runtime/runtimeContext.ts'
 import {
   FIRST_ENTRY_ROW,
   IMPORT_TEMPLATE_NAME_BY_STANDARD,

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { toExactCents } from '../../../../shared/money.ts'
+import { sumAmounts, toExactCents } from '../../../../shared/money.ts'
 import { getVoucherWordPriority } from '../../../../shared/vouchers/voucherOrder.ts'
 import { readTransaction } from '../../../database/readTransaction.ts'
 import type { PrintVoucher } from '../printDocument.ts'
@@ -74,7 +74,7 @@ function listEntries(db: DatabaseSync, ids: string): EntryRow[] {
 
 function toRecord({ ledgerId, ledgerName, ...voucher }: VoucherRow, entries: EntryRow[]): PrintVoucher {
   const sumYuan = (side: 'debitCents' | 'creditCents') =>
-    toExactCents(entries.reduce((sum, entry) => sum + BigInt(entry[side]), 0n)) / 100
+    toExactCents(sumAmounts(entries.map((entry) => BigInt(entry[side])))) / 100
   return {
     ...voucher,
     totalDebit: sumYuan('debitCents'),

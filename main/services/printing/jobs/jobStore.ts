@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { refusal } from '../../../runtime/commandError.ts'
-import type { UserData } from '../pageWindow.ts'
+import type { UserData } from '../../../runtime/runtimeContext.ts'
 import { closePreviewWindow } from '../windows/trackedPreviews.ts'
 import { findStoredJob, readStoredAccessTime, writeJobFile, writeStoredAccessTime } from './jobFile.ts'
 import type { PrintJob } from './printJob.ts'

@@ -1,6 +1,6 @@
 import type { PrintLayoutResult, PrintPreviewSettings } from '../../../../shared/contracts/requests/print.ts'
+import type { UserData } from '../../../runtime/runtimeContext.ts'
 import { buildTableColumnWidths } from '../pages/columnWidths.ts'
-import type { UserData } from '../pageWindow.ts'
 import type { PrintDocument, PrintTableSegment } from '../printDocument.ts'
 import { estimateTableRowGroups } from './estimate.ts'
 import { buildTableLayoutResult, buildVoucherLayoutResult, type PagedTable } from './layoutResult.ts'

@@ -1,5 +1,6 @@
 import type { PrintPreviewSettings } from '../../../../shared/contracts/requests/print.ts'
-import { OFF_SCREEN, openPageWindow, type UserData } from '../pageWindow.ts'
+import type { UserData } from '../../../runtime/runtimeContext.ts'
+import { OFF_SCREEN, openPageWindow } from '../pageWindow.ts'
 import { PAPER_MM } from '../printSettings.ts'
 import type { PagedTable } from './layoutResult.ts'
 import { buildTableMeasurementHtml, MEASURING_SCRIPT, type TableMeasures } from './measuringPage.ts'

@@ -1,5 +1,6 @@
 import type { PrintPreviewSettings } from '../../../../shared/contracts/requests/print.ts'
 import { escapeHtml } from '../../../../shared/escapeHtml.ts'
+import { buildPagePolicy } from '../../pages/pagePolicy.ts'
 import { buildStyleVariables, PRESETS } from '../printSettings.ts'
 import { SHEET_STYLE } from './sheetStyle.ts'
 
@@ -29,22 +30,11 @@ interface SheetPage {
 
 /** A whole page that shows sheets and loads nothing. */
 export function buildSheetPage({ title, settings, body, style = '', scriptNonce }: SheetPage): string {
-  const policy = [
-    "default-src 'none'",
-    `script-src ${scriptNonce ? `'nonce-${scriptNonce}'` : "'none'"}`,
-    "style-src 'unsafe-inline'",
-    'img-src data:',
-    "base-uri 'none'",
-    "form-action 'none'",
-    // The window engine looks for these very letters, to let its dialogs cover the page.
-    "frame-src 'none'",
-    "object-src 'none'",
-  ]
   return `<!doctype html>
 <html lang="zh-CN">
 <head>
 <meta charset="UTF-8">
-<meta http-equiv="Content-Security-Policy" content="${policy.join('; ')}">
+<meta http-equiv="Content-Security-Policy" content="${buildPagePolicy(scriptNonce)}">
 <title>${escapeHtml(title)}</title>
 <style>
 @page { size: A4 ${settings.orientation}; margin: 0; }

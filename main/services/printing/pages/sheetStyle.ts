@@ -1,3 +1,4 @@
+import { HIGHLIGHT_COLOURS } from '../../exports/exportLook.ts'
 import { PAPER_MM } from '../printSettings.ts'
 
 export const TABLE_FONT_SIZE_PX = 12
@@ -63,8 +64,8 @@ th, td {
   vertical-align: middle;
 }
 th { white-space: pre-line; }
-.print-row-subtotal { background: #ecfdf5; }
-.print-row-total { background: #eff6ff; }
+.print-row-subtotal { background: #${HIGHLIGHT_COLOURS.subtotal}; }
+.print-row-total { background: #${HIGHLIGHT_COLOURS.total}; }
 /* A cell grows with its text, so nothing needs clipping; a clip in every row triples the time of a long PDF. */
 .print-fit-cell { height: var(--preview-fit-cell-height); }
 .print-fit-text, .voucher-fit-text { display: block; width: 100%; line-height: 1.2; word-break: break-all; }

@@ -7,7 +7,7 @@ import { assertOutsideUserData, writeUserFile } from '../../../files/userFile.ts
 import { CommandError } from '../../../runtime/commandError.ts'
 import { explainError } from '../../../runtime/explainError.ts'
 import type { RuntimeContext } from '../../../runtime/runtimeContext.ts'
-import { getDefaultExportFolder, getPathPreferenceWithFallback } from '../../settings/pathPreference.ts'
+import { getExportFolder } from '../../settings/pathPreference.ts'
 import { type PrintJob, requirePreviewModel } from '../jobs/printJob.ts'
 import { buildPagedPrintPreviewHtml } from '../preview/previewPage.ts'
 import { type HeldJob, withPrintWindow } from './printWindows.ts'
@@ -18,7 +18,7 @@ export const PRINT_EXPORT_HTML_LAST_DIR_KEY = 'print_export_html_last_dir'
 const FOLDER_KEYS = {
   pdf: [PRINT_EXPORT_PDF_LAST_DIR_KEY],
   html: [PRINT_EXPORT_HTML_LAST_DIR_KEY, PRINT_EXPORT_PDF_LAST_DIR_KEY],
-}
+} as const
 /** The sheets carry their own. */
 const NO_MARGINS = { top: 0, bottom: 0, left: 0, right: 0 }
 
@@ -70,8 +70,6 @@ export function suggestExportPath(
   { title }: PrintJob,
   format: keyof typeof FOLDER_KEYS,
 ): string {
-  const folder =
-    getPathPreferenceWithFallback(db, FOLDER_KEYS[format]) ??
-    getDefaultExportFolder(documentsPath, '打印导出')
+  const folder = getExportFolder(db, documentsPath, { keys: FOLDER_KEYS[format], defaultFolder: '打印导出' })
   return join(folder, `${sanitizePathSegment(title, '打印预览')}.${format}`)
 }

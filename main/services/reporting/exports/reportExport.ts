@@ -4,7 +4,7 @@ import type {
   ReportSnapshotDetail,
 } from '../../../../shared/contracts/requests/report.ts'
 import type { ReportRenderOptions } from '../../../../shared/reporting/reportTablePresentation.ts'
-import type { UserData } from '../../../files/userFile.ts'
+import type { UserData } from '../../../runtime/runtimeContext.ts'
 import { writeHtmlSnapshotPdf } from '../../pages/pagePdf.ts'
 import { planBatchFileNames } from './reportExportPaths.ts'
 import { buildReportSnapshotHtml } from './reportPage.ts'

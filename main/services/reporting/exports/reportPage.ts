@@ -14,12 +14,9 @@ import {
   type ReportRenderOptions,
   resolveRowHighlightKindByLabel,
 } from '../../../../shared/reporting/reportTablePresentation.ts'
+import { buildPagePolicy } from '../../pages/pagePolicy.ts'
 import { describeReportHeading } from './reportHeading.ts'
 import { buildStyleSheet, fitAmountPx, getPageSettings, type PageSettings } from './reportPageStyle.ts'
-
-const POLICY =
-  "default-src 'none'; script-src 'none'; style-src 'unsafe-inline'; img-src data:; base-uri 'none'; " +
-  "form-action 'none'; frame-src 'none'; object-src 'none'"
 
 /** The A4 page from which a statement's PDF is rendered. Any of its texts may come from an imported backup. */
 export function buildReportSnapshotHtml(
@@ -39,7 +36,7 @@ export function buildReportSnapshotHtml(
 <html lang="zh-CN">
 <head>
 <meta charset="UTF-8">
-<meta http-equiv="Content-Security-Policy" content="${POLICY}">
+<meta http-equiv="Content-Security-Policy" content="${buildPagePolicy()}">
 <title>${escapeHtml(title)}</title>
 <style>${buildStyleSheet(page)}</style>
 </head>

@@ -14,7 +14,8 @@ import {
   type ReportRenderOptions,
   resolveRowHighlightKindByLabel,
 } from '../../../../shared/reporting/reportTablePresentation.ts'
-import { type UserData, writeUserFile } from '../../../files/userFile.ts'
+import { writeUserFile } from '../../../files/userFile.ts'
+import type { UserData } from '../../../runtime/runtimeContext.ts'
 import {
   CELL_BORDER,
   fillWith,
