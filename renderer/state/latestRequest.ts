@@ -14,7 +14,7 @@ export function createLatestRequest(): BeginRequest {
 }
 
 /** The same for what belongs to a ledger: the answer also needs that ledger to be the current one still. */
-export function createLatestLedgerRequest(): BeginRequest {
+function createLatestLedgerRequest(): BeginRequest {
   const begin = createLatestRequest()
   const currentLedgerId = () => useLedgerStore.getState().currentLedger?.id
   return () => {

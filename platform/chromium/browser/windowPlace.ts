@@ -49,7 +49,7 @@ async function findRoom(root: Session): Promise<Place | undefined> {
 }
 
 /** In the middle of the screen unless it is told otherwise, and never larger than the screen. */
-export function planPlace(request: Omit<PageRequest, 'url'>, room: Place): Place {
+function planPlace(request: Omit<PageRequest, 'url'>, room: Place): Place {
   const width = Math.min(request.width, room.width)
   const height = Math.min(request.height, room.height)
   const middle = {

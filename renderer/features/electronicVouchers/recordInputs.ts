@@ -58,7 +58,7 @@ export function findOpenSteps(
   }
 }
 
-export const PATH_FIELD = '[name="sourcePath"]'
+const PATH_FIELD = '[name="sourcePath"]'
 
 /** What the screen would lose if the window closed now. */
 export function listEditNotices(screen: {

@@ -48,7 +48,7 @@ export function useStandardApplication(
   return { applying: action.running, applyTemplate }
 }
 
-export function describeApplication(label: string, customSubjectCount: number): string {
+function describeApplication(label: string, customSubjectCount: number): string {
   const extra = customSubjectCount > 0 ? `，并附加 ${customSubjectCount} 个自定义一级科目` : ''
   return [
     `将当前账套切换为“${label}”模板。`,
