@@ -23,8 +23,7 @@ export async function writeUserFile(
   filePath: string,
   contents: FileContents,
 ): Promise<void> {
-  if (process.platform === 'win32') assertWindowsNames(filePath)
-  assertOutsideUserData(runtime, filePath)
+  assertUsablePlace(runtime, filePath)
   const target = realPathOf(filePath)
   const earlier = lstatSync(target, { throwIfNoEntry: false })
   if (earlier && !earlier.isFile()) throw new Error(`无法写入 ${filePath}：该位置已有同名的文件夹或特殊文件`)
@@ -46,8 +45,14 @@ export async function writeUserFile(
   }
 }
 
+/** For every file or folder that a user names to be written. */
+export function assertUsablePlace(runtime: UserData, path: string): void {
+  if (process.platform === 'win32') assertWindowsNames(path)
+  assertOutsideUserData(runtime, path)
+}
+
 /** The books and all that belongs to them lie there: no export may go over any of it. */
-export function assertOutsideUserData({ userDataPath }: UserData, filePath: string): void {
+function assertOutsideUserData({ userDataPath }: UserData, filePath: string): void {
   const comparable = (path: string) =>
     process.platform === 'darwin' ? realPathOf(path).toLowerCase() : realPathOf(path)
   const way = relative(comparable(userDataPath), comparable(filePath))

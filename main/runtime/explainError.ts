@@ -20,8 +20,9 @@ function explainFileError(error: NodeJS.ErrnoException): string | undefined {
   // A copy that finds no room names its source first, whose disk is not the full one.
   const path = (isOutOfRoom(error) && (error as { dest?: string }).dest) || error.path
   const text = path ? `${reason}：${path}` : reason
-  // This is all that Windows says of a workbook that is still open in Excel.
-  return error.code === 'EPERM' && error.syscall === 'rename' ? `${text}（文件可能正在其他程序中打开）` : text
+  // This is all that Windows says of a workbook that is still open in Excel, or of books in another program.
+  const mayBeOpen = error.code === 'EPERM' && (error.syscall === 'rename' || error.syscall === 'rm')
+  return mayBeOpen ? `${text}（文件可能正在其他程序中打开）` : text
 }
 
 /** A write that fails in the middle names no file, and the name of a temporary one tells the user nothing. */

@@ -5,7 +5,7 @@ import type {
   AuditLogFilters,
   AuditLogRow,
 } from '../../../shared/contracts/requests/auditLog.ts'
-import { assertOutsideUserData } from '../../files/userFile.ts'
+import { assertUsablePlace } from '../../files/userFile.ts'
 import { listAuditableOperations } from '../../services/logs/auditLog.ts'
 import {
   fileOperationFileExportRecovery,
@@ -67,7 +67,7 @@ function exportToFile(
 ): AuditLogExport {
   const operationId = requireOperationId(request.operationId)
   const filePath = normalizeAuditExportPath(request.filePath)
-  assertOutsideUserData(context.runtime, filePath)
+  assertUsablePlace(context.runtime, filePath)
   const definedBy = [resolve(filePath), request.filters]
   return runFileOperation(
     context,

@@ -1,6 +1,6 @@
 import { isAbsolute, resolve } from 'node:path'
 import { parseDigits } from '../../../shared/isPositiveInteger.ts'
-import { assertOutsideUserData } from '../../files/userFile.ts'
+import { assertUsablePlace } from '../../files/userFile.ts'
 import type { UserData } from '../../runtime/runtimeContext.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import { normalizePositiveInteger } from '../framework/payloadNormalizers.ts'
@@ -30,6 +30,6 @@ export interface ChosenFolder {
 /** The application clears out parts of its own folder: no package is safe there. */
 export function readChosenFolder(runtime: UserData, value: unknown): ChosenFolder {
   if (typeof value !== 'string' || !isAbsolute(value)) throw new Error('产物目录必须是显式绝对路径')
-  assertOutsideUserData(runtime, value)
+  assertUsablePlace(runtime, value)
   return { directoryPath: value, realPath: withoutLinks(resolve(value)) }
 }

@@ -2,7 +2,7 @@ import { dirname } from 'node:path'
 import type { Windows } from '../../../platform/windows.ts'
 import { WindowsUnavailableError } from '../../../platform/windowsUnavailableError.ts'
 import { ensureDirectory } from '../../files/fileIntegrity.ts'
-import { assertOutsideUserData, writeUserFile } from '../../files/userFile.ts'
+import { assertUsablePlace, writeUserFile } from '../../files/userFile.ts'
 import { explainError } from '../../runtime/explainError.ts'
 import { findPlatform } from '../../runtime/platformAccess.ts'
 import type { UserData } from '../../runtime/runtimeContext.ts'
@@ -16,7 +16,7 @@ export async function writeHtmlSnapshotPdf(
   filePath: string,
   html: string,
 ): Promise<string> {
-  assertOutsideUserData(runtime, filePath)
+  assertUsablePlace(runtime, filePath)
   ensureDirectory(dirname(filePath))
   const windows = await loadWindows()
   try {

@@ -3,7 +3,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import { WindowsUnavailableError } from '../../../../platform/windowsUnavailableError.ts'
 import type { PrintCommandPayload } from '../../../../shared/contracts/requests/print.ts'
 import { sanitizePathSegment } from '../../../files/fileIntegrity.ts'
-import { assertOutsideUserData, writeUserFile } from '../../../files/userFile.ts'
+import { assertUsablePlace, writeUserFile } from '../../../files/userFile.ts'
 import { CommandError } from '../../../runtime/commandError.ts'
 import { explainError } from '../../../runtime/explainError.ts'
 import type { RuntimeContext } from '../../../runtime/runtimeContext.ts'
@@ -38,7 +38,7 @@ export function printJobToSystem(
 
 export async function exportPrintJobPdfToPath(held: HeldJob, outputPath: string): Promise<void> {
   // Before a rendering that may take minutes.
-  assertOutsideUserData(held.runtime, outputPath)
+  assertUsablePlace(held.runtime, outputPath)
   const pdf = await withPrintWindow(held, { shown: false }, (window) =>
     window.toPdf({
       landscape: held.job.orientation === 'landscape',
