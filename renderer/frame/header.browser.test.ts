@@ -22,7 +22,11 @@ async function signIn(who: 'administrator' | 'clerk') {
   await saveTestVoucher(admin, ledgerId)
   const { actor } =
     who === 'clerk'
-      ? createTestContext({ db, permissions: { voucher_entry: true }, ledgerIds: [ledgerId] })
+      ? createTestContext({
+          db,
+          permissions: { voucher_entry: true, bookkeeping: true },
+          ledgerIds: [ledgerId],
+        })
       : admin
   application = await openApplicationPage(db, actor!)
   const { page } = application
@@ -66,6 +70,22 @@ test('a clerk looks at another month unasked, and is told where vouchers are sti
   }
   await user.typePeriod('2026-11')
   await user.settle(() => {})
+  expect(await user.readPage()).not.toContain('凭证仍在')
+})
+
+test('the notice follows a close and a reopening, which move the period of the vouchers', async () => {
+  const user = await signIn('clerk')
+  await user.openFeature('账务处理', '结账')
+  await user.typePeriod('2027-02')
+  await user.see('凭证仍在 2026-11 期间录入')
+  await user.press('button', '执行结账')
+  await user.press('button', '确定')
+  await user.see('是否立即进入')
+  await user.press('button', '取消')
+  await user.see('凭证仍在 2027-03 期间录入')
+  await user.press('button', '反结账')
+  await user.press('button', '确定')
+  await user.see('反结账完成')
   expect(await user.readPage()).not.toContain('凭证仍在')
 })
 

@@ -2,10 +2,18 @@ import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
 import { bridge } from '../state/bridge.ts'
 import { failureText } from '../state/failureText.ts'
 import { useLatestLedgerRequest } from '../state/latestRequest.ts'
+import { refreshLedgers } from '../state/ledgerList.ts'
 import { type LedgerRow, useLedgerStore } from '../state/ledgerStore.ts'
 import { hasPermissionAccess } from '../state/modules.ts'
 import { useLedgerState } from '../state/useLedgerState.ts'
 import { askQuestion } from '../ui/index.ts'
+
+interface Refusal {
+  period: string
+  failure: unknown
+  /** Whether the ledgers could be read anew after it. */
+  isListed: boolean
+}
 
 /**
  * Moves every screen to another period at once; the main process stores it behind them. Where it refuses, the screens
@@ -13,7 +21,10 @@ import { askQuestion } from '../ui/index.ts'
  */
 export function usePeriodSwitch(user: UserOutput) {
   const currentPeriod = useLedgerStore((state) => state.currentPeriod)
-  const [refused, setRefused] = useLedgerState<{ period: string; text: string } | null>(null)
+  const listedPeriod = useLedgerStore(
+    ({ ledgers, currentLedger }) => ledgers.find(({ id }) => id === currentLedger?.id)?.current_period,
+  )
+  const [refused, setRefused] = useLedgerState<Refusal | null>(null)
   const begin = useLatestLedgerRequest()
 
   async function switchPeriod(period: string): Promise<void> {
@@ -32,13 +43,16 @@ export function usePeriodSwitch(user: UserOutput) {
       if (!reply.success) throw reply
       extendStart(ledger.id, period)
     } catch (failure) {
-      const storedPeriod = await findStoredPeriod(ledger.id)
-      if (counts() && storedPeriod !== period)
-        setRefused({ period, text: describeRefusal(failure, storedPeriod) })
+      // The rows at hand have followed the screens; only the books know.
+      const isListed = await refreshLedgers().then(Boolean, () => false)
+      if (counts()) setRefused({ period, failure, isListed })
     }
   }
 
-  return { switchPeriod, refusal: refused?.period === currentPeriod ? refused.text : null }
+  // Read from the list, since a close or a reopening moves the stored period later on.
+  const storedPeriod = refused?.isListed ? listedPeriod : undefined
+  const isApart = refused?.period === currentPeriod && storedPeriod !== currentPeriod
+  return { switchPeriod, refusal: isApart ? describeRefusal(refused.failure, storedPeriod) : null }
 }
 
 function askToMoveStart({ name, start_period }: LedgerRow, period: string): Promise<boolean> {
@@ -46,12 +60,6 @@ function askToMoveStart({ name, start_period }: LedgerRow, period: string): Prom
     `${period} 早于账套“${name}”的启用期间。\n切换后，启用期间将由 ${start_period} 改为 ${period}，且无法撤销。是否继续？`,
     { danger: true, confirmText: '提前启用期间' },
   )
-}
-
-/** The rows at hand have followed the screens; only the books know. */
-async function findStoredPeriod(ledgerId: number): Promise<string | undefined> {
-  const ledgers = await bridge.api.ledger.list().catch(() => [])
-  return ledgers.find(({ id }) => id === ledgerId)?.current_period
 }
 
 function describeRefusal(failure: unknown, storedPeriod: string | undefined): string {

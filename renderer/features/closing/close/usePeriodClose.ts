@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { bridge } from '../../../state/bridge.ts'
 import { failureText } from '../../../state/failureText.ts'
+import { refreshLedgers } from '../../../state/ledgerList.ts'
 import { type LedgerRow, useLedgerStore } from '../../../state/ledgerStore.ts'
 import { useSingleAction } from '../../../state/useSingleAction.ts'
 import { askQuestion, isStillAt, type Message, useOutcome, type WorkingPlace } from '../../../ui/index.ts'
@@ -42,11 +43,14 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
     })
   }
 
+  /** A close and a reopening also move the period in which the ledger takes vouchers. */
+  const reloadAfterChange = () => Promise.all([reload(), refreshLedgers().catch(() => {})])
+
   async function close(closing: Month): Promise<string> {
     const reply = await bridge.api.period.close({ ledgerId: closing.ledger.id, period: closing.period })
     if (!reply.success) throw reply
     const text = buildClosedMessage(reply)
-    await reload()
+    await reloadAfterChange()
     const question = `结账完成，是否立即进入下一会计期间（${reply.nextPeriod}）？`
     if (
       isStillAt(closing) &&
@@ -63,7 +67,7 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
     const reply = await bridge.api.period.reopen({ ledgerId, period: reopening.period })
     if (!reply.success) throw reply
     useLedgerStore.getState().extendStart(ledgerId, reopening.period)
-    await reload()
+    await reloadAfterChange()
     return '反结账完成，当前期间已恢复可编辑状态。'
   }
 
