@@ -1,11 +1,10 @@
 import { Download } from 'lucide-react'
 import { useAuthStore } from '../../state/authStore.ts'
-import { Button, MessageLine, Notice, Page, PageHead, useLate } from '../../ui/index.ts'
+import { Button, MessageLine, Notice, Page, PageHead, useFocusReturn, useLate } from '../../ui/index.ts'
 import { AuditLogFilterForm } from './AuditLogFilterForm.tsx'
 import { AuditLogTable } from './AuditLogTable.tsx'
 import { type AuditLogForm, readFilters } from './auditLogQuery.ts'
 import { PAGE_SIZE, useAuditLogs } from './useAuditLogs.ts'
-import { useKeptFocus } from './useKeptFocus.ts'
 
 /** Who did what, and how it ended: for administrators, to read only. */
 export function AuditLogPage() {
@@ -24,7 +23,7 @@ function AuditLogContent() {
   // Quick work leaves the screen as it is; lasting work closes it, and shows no rows of another query.
   const isLoadingLong = useLate(isLoading)
   const isClosed = useLate(isLoading || isExporting)
-  const keepFocus = useKeptFocus(isClosed)
+  const keepFocus = useFocusReturn(isClosed)
   const rows = isLoadingLong ? [] : logs.rows
 
   function search(form: AuditLogForm) {

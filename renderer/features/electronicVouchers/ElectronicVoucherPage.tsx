@@ -9,12 +9,12 @@ import {
   Page,
   PageHead,
   TextInput,
+  useFocusReturn,
   useOpeningFocus,
 } from '../../ui/index.ts'
 import { RecordDetail } from './RecordDetail.tsx'
 import { RecordList } from './RecordList.tsx'
 import { useElectronicVouchers } from './useElectronicVouchers.ts'
-import { useFocusReturn } from './useFocusReturn.ts'
 
 const INTRODUCTION =
   '原件接收 → 核验 → 人工摘录复核 → 去重 → 预填或关联 → 留痕。 当前 PDF 仅支持完整性检查和有依据的人工核验，不提供自动验签、税务验真或 OCR；其他格式保留待核验。'

@@ -1,9 +1,19 @@
 import { FolderOpen } from 'lucide-react'
-import { useLayoutEffect, useRef } from 'react'
+import { useRef } from 'react'
 import { useUnsaved } from '../../state/editNotices.ts'
 import { useLedgerStore } from '../../state/ledgerStore.ts'
 import type { WorkspacePageProps } from '../../state/tabs.ts'
-import { Button, EmptyState, Field, MessageLine, Page, PageHead, TextInput, Toolbar } from '../../ui/index.ts'
+import {
+  Button,
+  EmptyState,
+  Field,
+  MessageLine,
+  Page,
+  PageHead,
+  TextInput,
+  Toolbar,
+  useFocusReturn,
+} from '../../ui/index.ts'
 import { DeclarationPeriodFields } from './tax/DeclarationPeriodFields.tsx'
 import { useTaxDeclaration } from './tax/useTaxDeclaration.ts'
 
@@ -21,14 +31,10 @@ export function TaxTemplatePage({ title }: WorkspacePageProps) {
   useUnsaved('税务模板 · 纳税人识别号', isNonProfit && isChanged, isBusy, `#${NUMBER_FIELD_ID}`)
 
   const numberField = useRef<HTMLInputElement>(null)
-  const saveButton = useRef<HTMLButtonElement>(null)
-  // With nothing left to save the button is switched off, and would take the keyboard with it.
-  useLayoutEffect(() => {
-    if (cannotSave && document.activeElement === saveButton.current) numberField.current?.focus()
-  }, [cannotSave])
+  const rememberFocus = useFocusReturn(isBusy, numberField)
 
   return (
-    <Page>
+    <Page onFocus={rememberFocus}>
       <PageHead
         title={title}
         note={`当前账套：${ledger?.name ?? '未选择'} | 会计期间：${period || '未选择'}`}
@@ -44,7 +50,7 @@ export function TaxTemplatePage({ title }: WorkspacePageProps) {
             onValueChange={declaration.setTypedNumber}
           />
         </Field>
-        <Button ref={saveButton} busy={running === 'save'} disabled={cannotSave} onClick={declaration.save}>
+        <Button busy={running === 'save'} disabled={cannotSave} onClick={declaration.save}>
           保存纳税人识别号
         </Button>
       </Toolbar>
