@@ -7,6 +7,7 @@ import {
   listSubjectBalancesCommand,
 } from '../../main/commands/books/bookCommands.ts'
 import type { Command } from '../../main/commands/framework/types.ts'
+import { POSTED } from '../../shared/vouchers/voucherStatus.ts'
 import { runCommand } from '../../test/support/books.ts'
 import { createTestContext } from '../../test/support/commandContext.ts'
 import { storeAuxiliaryItem, storeOpeningRows } from '../../test/support/features/storedVouchers.ts'
@@ -18,7 +19,7 @@ const SEPTEMBER = { ledgerId: 1, startDate: '2026-09-01', endDate: '2026-09-30' 
 const WITH_ITEM = ['1122', '1123', '1221', '2202', '2203', '2241']
 
 const ENTRIES = `FROM vouchers CROSS JOIN voucher_entries ON voucher_id = vouchers.id
-  WHERE ledger_id = 1 AND status = 2`
+  WHERE ledger_id = 1 AND status = ${POSTED}`
 const BEFORE = `${ENTRIES} AND +voucher_date < '2026-09-01'`
 const WITHIN = `${ENTRIES} AND +voucher_date BETWEEN '2026-09-01' AND '2026-09-30'`
 const SUMS = 'SUM(debit_amount), SUM(credit_amount)'

@@ -4,6 +4,7 @@ import {
   reopenPeriodCommand,
 } from '../../main/commands/closing/periodCommands.ts'
 import { seedPLCarryForwardRulesForLedger } from '../../main/database/seed/index.ts'
+import { POSTED } from '../../shared/vouchers/voucherStatus.ts'
 import { runCommand } from '../../test/support/books.ts'
 import { createTestContext } from '../../test/support/commandContext.ts'
 import type { Measurement } from './all.ts'
@@ -12,7 +13,7 @@ import { compareTimes, timeInTurns } from './support/sideBySide.ts'
 
 const BARE_SUMS = `SELECT subject_code, sum(debit_amount - credit_amount)
   FROM vouchers JOIN voucher_entries ON voucher_id = vouchers.id
-  WHERE ledger_id = 1 AND period BETWEEN ? AND ? AND status = 2 GROUP BY subject_code`
+  WHERE ledger_id = 1 AND period BETWEEN ? AND ? AND status = ${POSTED} GROUP BY subject_code`
 
 /** The preview of a month and the close of a December, each in turn with the one query that sums its entries. */
 export async function run(): Promise<Measurement[]> {

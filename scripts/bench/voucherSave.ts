@@ -5,6 +5,7 @@ import { createVoucherCommand } from '../../main/commands/vouchers/voucherComman
 import { closeDatabase, getDatabase } from '../../main/database/connection.ts'
 import { createNodeRuntimeContext, setRuntimeContext } from '../../main/runtime/runtimeContext.ts'
 import { initializeDatabase } from '../../main/services/databaseStart/init.ts'
+import { UNAUDITED } from '../../shared/vouchers/voucherStatus.ts'
 import { runCommand } from '../../test/support/books.ts'
 import { createTestContext } from '../../test/support/commandContext.ts'
 import type { Measurement } from './all.ts'
@@ -92,7 +93,7 @@ function prepareInserts(db: DatabaseSync): (voucherNumber: number) => void {
     db.exec('BEGIN IMMEDIATE')
     const voucherId = Number(insertVoucher.run(voucherNumber).lastInsertRowid)
     for (const [index, line] of LINES.entries()) insertEntry.run(voucherId, index + 1, SUMMARY, ...line)
-    const after = { voucherId, voucherNumber, status: 0 }
+    const after = { voucherId, voucherNumber, status: UNAUDITED }
     insertLog.run(voucherId, JSON.stringify({ after, period: '2026-11', entryCount: LINES.length }))
     db.exec('COMMIT')
   }

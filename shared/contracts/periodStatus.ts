@@ -1,3 +1,5 @@
+import type { AUDITED, UNAUDITED } from '../vouchers/voucherStatus.ts'
+
 /** Whether a period still takes vouchers, and which of its vouchers wait for somebody. */
 export interface PeriodStatusSummary {
   period: string
@@ -12,8 +14,7 @@ export interface PendingVoucher {
   id: number
   voucher_number: number
   voucher_word: string
-  /** 0 not audited, 1 audited and not posted. */
-  status: 0 | 1
+  status: typeof UNAUDITED | typeof AUDITED
   /** 记-0007 */
   voucher_label: string
 }

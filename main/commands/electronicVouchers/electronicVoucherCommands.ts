@@ -6,6 +6,7 @@ import type {
   VerificationStatus,
 } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { type Fields, fieldsOf } from '../../../shared/isRecord.ts'
+import { POSTED } from '../../../shared/vouchers/voucherStatus.ts'
 import { invalid, refusal } from '../../runtime/commandError.ts'
 import {
   listElectronicVouchers,
@@ -92,7 +93,7 @@ export const linkElectronicVoucherCommand: Command<{ voucherId: number }> = reco
     }
     const voucherId = readGivenId(fields, 'voucherId')
     const posted = context.db
-      .prepare('SELECT id FROM vouchers WHERE id = ? AND ledger_id = ? AND status = 2')
+      .prepare(`SELECT id FROM vouchers WHERE id = ? AND ledger_id = ? AND status = ${POSTED}`)
       .get(voucherId, source.ledger_id) as { id: number } | undefined
     if (!posted) throw invalid('只能关联当前账套已记账凭证')
     const link = { ledgerId: source.ledger_id, recordId: source.id, voucherId: posted.id }

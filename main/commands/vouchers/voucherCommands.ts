@@ -5,6 +5,7 @@ import type {
   VoucherStatus,
 } from '../../../shared/contracts/requests/voucher.ts'
 import { fieldsOf } from '../../../shared/isRecord.ts'
+import { UNAUDITED } from '../../../shared/vouchers/voucherStatus.ts'
 import { invalid, refusal } from '../../runtime/commandError.ts'
 import type { CommandActor } from '../../security/sessionIdentity.ts'
 import { findSystemSetting } from '../../services/settings/systemSettings.ts'
@@ -131,7 +132,7 @@ function loadUnauditedVoucher({ db }: CommandContext, voucherId: number, ledgerI
     | undefined
   if (!voucher) throw refusal('NOT_FOUND', '凭证不存在', { voucherId })
   if (voucher.ledger_id !== ledgerId) throw invalid('凭证不属于当前账套')
-  if (voucher.status !== 0) throw invalid('仅未审核凭证可修改')
+  if (voucher.status !== UNAUDITED) throw invalid('仅未审核凭证可修改')
   return voucher
 }
 

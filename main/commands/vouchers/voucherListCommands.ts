@@ -5,6 +5,7 @@ import type {
   VoucherSummaryRow,
 } from '../../../shared/contracts/requests/voucher.ts'
 import { amountText } from '../../../shared/money.ts'
+import { UNAUDITED } from '../../../shared/vouchers/voucherStatus.ts'
 import { writeUserFile } from '../../files/userFile.ts'
 import { type CommandError, invalid, refusal } from '../../runtime/commandError.ts'
 import {
@@ -72,7 +73,7 @@ function loadEditPayload(context: CommandContext, voucherId: number): VoucherEdi
   if (!voucher) throw voucherNotFound(voucherId)
   const { status, ...fields } = voucher
   requireCommandLedgerAccess(context.db, context.actor, fields.ledgerId)
-  if (status !== 0) throw invalid('仅未审核凭证可导出编辑载荷')
+  if (status !== UNAUDITED) throw invalid('仅未审核凭证可导出编辑载荷')
   ensureVoucherPeriod(context, fields.ledgerId, fields.voucherDate, 'date')
   const entries = listVoucherEntries(context.db, voucherId).map((entry) => ({
     summary: entry.summary,

@@ -1,5 +1,6 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite'
 import type { SubjectCodeRange } from '../../../shared/contracts/requests/book.ts'
+import { POSTED } from '../../../shared/vouchers/voucherStatus.ts'
 
 /** Which entries a book reads. The voucher's date decides, never its period. */
 export interface EntryFilter extends SubjectCodeRange {
@@ -82,7 +83,7 @@ function prepareEntryQuery(
   const conditions = [
     'ledger_id = :ledgerId',
     '+voucher_date BETWEEN :fromDate AND :toDate',
-    '(status = 2 OR status < 2 AND +voucher_date >= :unpostedFromDate)',
+    `(status = ${POSTED} OR status < ${POSTED} AND +voucher_date >= :unpostedFromDate)`,
   ]
   function narrow(condition: string, named: typeof values) {
     conditions.push(condition)

@@ -1,4 +1,5 @@
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite'
+import { AUDITED, POSTED, UNAUDITED } from '../../../shared/vouchers/voucherStatus.ts'
 
 /**
  * Debit less credit in cents, by subject code. Big integers: what was booked on each side of a subject may pass
@@ -12,8 +13,8 @@ export function sumMonthMovements(
   ledgerId: number,
   { period, includeUnpostedVouchers }: { period: string; includeUnpostedVouchers: boolean },
 ): NetAmounts {
-  const statuses = includeUnpostedVouchers ? '0, 1, 2' : '2'
-  const vouchers = `period = ? AND is_carry_forward = 0 AND status IN (${statuses})`
+  const statuses = includeUnpostedVouchers ? [UNAUDITED, AUDITED, POSTED] : [POSTED]
+  const vouchers = `period = ? AND is_carry_forward = 0 AND status IN (${statuses.join(', ')})`
   return readNetAmounts(db, toMovementQuery(vouchers), ledgerId, period)
 }
 
@@ -23,7 +24,8 @@ export function sumPostedMovements(
   ledgerId: number,
   { from, to }: { from: string; to: string },
 ): NetAmounts {
-  return readNetAmounts(db, toMovementQuery('period BETWEEN ? AND ? AND status = 2'), ledgerId, from, to)
+  const vouchers = `period BETWEEN ? AND ? AND status = ${POSTED}`
+  return readNetAmounts(db, toMovementQuery(vouchers), ledgerId, from, to)
 }
 
 /** The opening rows of exactly this month. */

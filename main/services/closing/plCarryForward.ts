@@ -7,7 +7,7 @@ import type {
 } from '../../../shared/contracts/requests/carryForward.ts'
 import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
 import { getPeriodDateRange, PERIOD_FORMAT_MESSAGE } from '../../../shared/periods.ts'
-import { STATUS_TEXT } from '../../../shared/vouchers/voucherStatus.ts'
+import { AUDITED, DELETED, POSTED, STATUS_TEXT, UNAUDITED } from '../../../shared/vouchers/voucherStatus.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { assertPeriodWritable } from '../ledgers/periodState.ts'
 import { findSystemSetting } from '../settings/systemSettings.ts'
@@ -36,7 +36,7 @@ export function previewPLCarryForward(
     sumMonthMovements(db, ledgerId, { period, includeUnpostedVouchers }),
   )
   const existingVouchers = getExistingCarryForwardVouchers(db, ledgerId, period)
-  const blocking = existingVouchers.find(({ status }) => status === 1 || status === 2)
+  const blocking = existingVouchers.find(({ status }) => status === AUDITED || status === POSTED)
   const required = entries.length > 0
   return {
     period,
@@ -53,7 +53,7 @@ export function previewPLCarryForward(
     totalCredit: sumPreviewEntries(entries, 'creditAmount'),
     entries,
     existingVouchers,
-    draftVoucherIds: existingVouchers.filter(({ status }) => status === 0).map(({ id }) => id),
+    draftVoucherIds: existingVouchers.filter(({ status }) => status === UNAUDITED).map(({ id }) => id),
   }
 }
 
@@ -95,9 +95,9 @@ export function executePLCarryForward(
 export function assertPLCarryForwardCompleted(db: DatabaseSync, { ledgerId, period }: LedgerPeriod): void {
   const { required, existingVouchers } = previewPLCarryForward(db, { ledgerId, period })
   const statuses = new Set(existingVouchers.map(({ status }) => status))
-  if (!required || statuses.has(2)) return
-  if (statuses.has(1)) throw new Error('当前期间损益结转凭证尚未记账，不能结账')
-  if (statuses.has(0)) throw new Error('当前期间损益结转凭证尚未审核、记账，不能结账')
+  if (!required || statuses.has(POSTED)) return
+  if (statuses.has(AUDITED)) throw new Error('当前期间损益结转凭证尚未记账，不能结账')
+  if (statuses.has(UNAUDITED)) throw new Error('当前期间损益结转凭证尚未审核、记账，不能结账')
   throw new Error('当前期间尚未执行损益结转，不能结账')
 }
 
@@ -124,7 +124,7 @@ function getNextCarryForwardNumber(db: DatabaseSync, ledgerId: number, period: s
   const { next } = db
     .prepare(
       `SELECT coalesce(max(voucher_number), 0) + 1 AS next FROM vouchers
-       WHERE ledger_id = ? AND period = ? AND voucher_word = ? AND status <> 3`,
+       WHERE ledger_id = ? AND period = ? AND voucher_word = ? AND status <> ${DELETED}`,
     )
     .get(ledgerId, period, VOUCHER_WORD) as { next: number }
   return next

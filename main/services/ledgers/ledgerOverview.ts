@@ -1,6 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { LedgerMonth, LedgerYearOverview } from '../../../shared/contracts/requests/ledger.ts'
 import { toPeriod } from '../../../shared/periods.ts'
+import { DELETED } from '../../../shared/vouchers/voucherStatus.ts'
 
 type OverviewRow = LedgerYearOverview['ledger'] & LedgerMonth
 
@@ -14,7 +15,7 @@ export function getLedgerYearOverview(
   year: number,
 ): LedgerYearOverview | null {
   const periods = Array.from({ length: 12 }, (_, index) => toPeriod(year, index + 1))
-  // "status <> 3" is the condition of an index that holds all that is counted here.
+  // "Not deleted" is the condition of an index that holds all that is counted here.
   const rows = db
     .prepare(
       `SELECT ledger.id, name, standard_type, start_period, current_period, month.value AS period,
@@ -26,7 +27,7 @@ export function getLedgerYearOverview(
            ELSE 'open'
          END AS status,
          (SELECT COUNT(*) FROM vouchers
-          WHERE ledger_id = ledger.id AND period = month.value AND status <> 3) AS voucherCount
+          WHERE ledger_id = ledger.id AND period = month.value AND status <> ${DELETED}) AS voucherCount
        FROM ledgers ledger JOIN json_each(?) month
        WHERE ledger.id = ? ORDER BY month.key`,
     )

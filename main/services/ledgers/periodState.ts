@@ -2,6 +2,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { PendingVoucher, PeriodStatusSummary } from '../../../shared/contracts/periodStatus.ts'
 import { parsePeriod, toPeriod } from '../../../shared/periods.ts'
 import { toVoucherLabel } from '../../../shared/vouchers/voucherLabel.ts'
+import { AUDITED, UNAUDITED } from '../../../shared/vouchers/voucherStatus.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
 
 export function getNextPeriod(period: string): string {
@@ -20,8 +21,8 @@ export function getPeriodStatusSummary(
   return {
     period,
     ...findPeriodState(db, ledgerId, period),
-    pending_audit_vouchers: pending.filter((voucher) => voucher.status === 0),
-    pending_bookkeep_vouchers: pending.filter((voucher) => voucher.status === 1),
+    pending_audit_vouchers: pending.filter((voucher) => voucher.status === UNAUDITED),
+    pending_bookkeep_vouchers: pending.filter((voucher) => voucher.status === AUDITED),
   }
 }
 
@@ -63,7 +64,7 @@ function listPendingVouchers(db: DatabaseSync, ledgerId: number, period: string)
   const rows = db
     .prepare(
       `SELECT id, voucher_number, voucher_word, status FROM vouchers
-       WHERE ledger_id = ? AND period = ? AND status IN (0, 1)
+       WHERE ledger_id = ? AND period = ? AND status IN (${UNAUDITED}, ${AUDITED})
        ORDER BY voucher_date, voucher_number, id`,
     )
     .all(ledgerId, period) as unknown as Omit<PendingVoucher, 'voucher_label'>[]

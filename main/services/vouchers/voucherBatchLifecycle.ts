@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { VoucherBatchAction, VoucherStatus } from '../../../shared/contracts/requests/voucher.ts'
+import { AUDITED, DELETED, POSTED, UNAUDITED } from '../../../shared/vouchers/voucherStatus.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
 import { withLaterJanuariesFollowing } from '../closing/laterJanuaries.ts'
 import type { EmergencyReversal } from './voucherControl.ts'
@@ -8,7 +9,7 @@ import type { EmergencyReversal } from './voucherControl.ts'
 export interface VoucherBatchTarget {
   id: number
   status: VoucherStatus
-  deleted_from_status: Exclude<VoucherStatus, 3> | null
+  deleted_from_status: Exclude<VoucherStatus, typeof DELETED> | null
   ledger_id: number
   period: string
   voucher_number: number
@@ -25,26 +26,26 @@ export interface VoucherBatchSplit {
 
 /** Right-hand sides read the row as it was before. What an action does not name stays. */
 const STEPS: Record<VoucherBatchAction, { from: readonly VoucherStatus[]; write: string }> = {
-  audit: { from: [0], write: update('status = 1, auditor_id = :operatorId') },
-  unaudit: { from: [1], write: update('status = 0, auditor_id = NULL') },
+  audit: { from: [UNAUDITED], write: update(`status = ${AUDITED}, auditor_id = :operatorId`) },
+  unaudit: { from: [AUDITED], write: update(`status = ${UNAUDITED}, auditor_id = NULL`) },
   bookkeep: {
-    from: [1],
-    write: update(`status = 2, bookkeeper_id = :operatorId, posted_at = datetime('now')`),
+    from: [AUDITED],
+    write: update(`status = ${POSTED}, bookkeeper_id = :operatorId, posted_at = datetime('now')`),
   },
   unbookkeep: {
-    from: [2],
-    write: update(`status = 1, bookkeeper_id = NULL, emergency_reversal_reason = :reason,
+    from: [POSTED],
+    write: update(`status = ${AUDITED}, bookkeeper_id = NULL, emergency_reversal_reason = :reason,
       emergency_reversal_by = :operatorId, emergency_reversal_at = datetime('now'),
       reversal_approval_tag = :approvalTag`),
   },
-  delete: { from: [0, 1], write: update('status = 3, deleted_from_status = status') },
+  delete: { from: [UNAUDITED, AUDITED], write: update(`status = ${DELETED}, deleted_from_status = status`) },
   restoreDelete: {
-    from: [3],
-    write: update(`status = coalesce(deleted_from_status, 0), deleted_from_status = NULL,
-      auditor_id = iif(deleted_from_status IN (1, 2), auditor_id, NULL),
-      bookkeeper_id = iif(deleted_from_status = 2, bookkeeper_id, NULL)`),
+    from: [DELETED],
+    write: update(`status = coalesce(deleted_from_status, ${UNAUDITED}), deleted_from_status = NULL,
+      auditor_id = iif(deleted_from_status IN (${AUDITED}, ${POSTED}), auditor_id, NULL),
+      bookkeeper_id = iif(deleted_from_status = ${POSTED}, bookkeeper_id, NULL)`),
   },
-  purgeDelete: { from: [3], write: 'DELETE FROM vouchers WHERE id = :id' },
+  purgeDelete: { from: [DELETED], write: 'DELETE FROM vouchers WHERE id = :id' },
 }
 
 export const VOUCHER_BATCH_ACTIONS: readonly string[] = Object.keys(STEPS)
@@ -65,7 +66,10 @@ export function applyVoucherBatchAction(
   { operatorId, emergencyReversal }: { operatorId: number; emergencyReversal: EmergencyReversal | null },
 ): VoucherBatchSplit {
   const split = splitVouchersByBatchAction(action, vouchers)
-  if (action === 'purgeDelete' && split.applicable.some((voucher) => voucher.deleted_from_status === 2)) {
+  if (
+    action === 'purgeDelete' &&
+    split.applicable.some((voucher) => voucher.deleted_from_status === POSTED)
+  ) {
     throw new Error('历史已记账凭证不得彻底删除，请先恢复其已记账状态')
   }
   const changedMonths = split.applicable
@@ -114,7 +118,7 @@ export function listVoucherBatchTargets(
 
 /** Older books hold vouchers that were deleted while posted: these come back posted. */
 function changesPostedEntries(action: VoucherBatchAction, voucher: VoucherBatchTarget): boolean {
-  if (action === 'restoreDelete') return voucher.deleted_from_status === 2
+  if (action === 'restoreDelete') return voucher.deleted_from_status === POSTED
   return action === 'bookkeep' || action === 'unbookkeep'
 }
 
@@ -132,7 +136,7 @@ export function findActiveVoucherNumberConflict(
   const holder = prepareOnce(
     db,
     `SELECT id FROM vouchers
-     WHERE ledger_id = ? AND period = ? AND voucher_word = ? AND voucher_number = ? AND status <> 3 AND id <> ?`,
+     WHERE ledger_id = ? AND period = ? AND voucher_word = ? AND voucher_number = ? AND status <> ${DELETED} AND id <> ?`,
   ).get(ledger_id, period, voucher_word, voucher_number, id)
   return holder?.id as number | undefined
 }

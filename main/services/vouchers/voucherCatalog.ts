@@ -5,6 +5,7 @@ import type {
   VoucherListQuery,
   VoucherSummaryRow,
 } from '../../../shared/contracts/requests/voucher.ts'
+import { DELETED } from '../../../shared/vouchers/voucherStatus.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
 
 /**
@@ -15,14 +16,14 @@ export function getNextVoucherNumber(db: DatabaseSync, ledgerId: number, period:
   const query = prepareOnce(
     db,
     `WITH RECURSIVE words (word) AS (
-       SELECT min(voucher_word) FROM vouchers WHERE ledger_id = :ledgerId AND period = :period AND status <> 3
+       SELECT min(voucher_word) FROM vouchers WHERE ledger_id = :ledgerId AND period = :period AND status <> ${DELETED}
        UNION ALL
        SELECT (SELECT min(voucher_word) FROM vouchers
-               WHERE ledger_id = :ledgerId AND period = :period AND status <> 3 AND voucher_word > word)
+               WHERE ledger_id = :ledgerId AND period = :period AND status <> ${DELETED} AND voucher_word > word)
        FROM words WHERE word IS NOT NULL)
      SELECT coalesce(max(
        (SELECT max(voucher_number) FROM vouchers
-        WHERE ledger_id = :ledgerId AND period = :period AND status <> 3 AND voucher_word = word)
+        WHERE ledger_id = :ledgerId AND period = :period AND status <> ${DELETED} AND voucher_word = word)
      ), 0) + 1 AS nextNumber FROM words`,
   )
   return query.get({ ledgerId, period })!.nextNumber as number
@@ -128,7 +129,7 @@ function toConditions(query: VoucherListQuery): Conditions {
     values[name] = value
   }
   add('voucherId', voucherId, 'voucher.id = :voucherId')
-  if (status === undefined) conditions.push('status <> 3')
+  if (status === undefined) conditions.push(`status <> ${DELETED}`)
   else if (status !== 'all') add('status', status, 'status = :status')
   add('period', period, 'period = :period')
   add('dateFrom', dateFrom, 'voucher_date >= :dateFrom')

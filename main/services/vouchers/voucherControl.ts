@@ -1,4 +1,5 @@
 import type { VoucherStatus } from '../../../shared/contracts/requests/voucher.ts'
+import { DELETED, POSTED } from '../../../shared/vouchers/voucherStatus.ts'
 
 /** Why a posting is taken back, and who allowed it. */
 export interface EmergencyReversal {
@@ -15,6 +16,6 @@ export function normalizeEmergencyReversalPayload(request: Partial<EmergencyReve
 }
 
 export function assertVoucherSwapAllowed(vouchers: readonly { status: VoucherStatus }[]): void {
-  if (vouchers.some(({ status }) => status === 2)) throw new Error('已记账凭证不允许交换位置')
-  if (vouchers.some(({ status }) => status === 3)) throw new Error('已删除凭证不允许交换位置')
+  if (vouchers.some(({ status }) => status === POSTED)) throw new Error('已记账凭证不允许交换位置')
+  if (vouchers.some(({ status }) => status === DELETED)) throw new Error('已删除凭证不允许交换位置')
 }

@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { SavedVoucher, VoucherEntryInput } from '../../../shared/contracts/requests/voucher.ts'
+import { POSTED, UNAUDITED } from '../../../shared/vouchers/voucherStatus.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { prepareOnce } from '../../database/prepareOnce.ts'
 import { withLaterJanuariesFollowing } from '../closing/laterJanuaries.ts'
@@ -85,7 +86,7 @@ export function insertVoucher(
 
 function insertHead(db: DatabaseSync, head: VoucherHead, isPosted: boolean): SavedVoucher {
   const { ledgerId, period, voucherDate, voucherNumber, creatorId } = head
-  const status = isPosted ? 2 : 0
+  const status = isPosted ? POSTED : UNAUDITED
   const { lastInsertRowid } = prepareOnce(
     db,
     `INSERT INTO vouchers (ledger_id, period, voucher_date, voucher_number, voucher_word, status,

@@ -5,6 +5,7 @@ import type {
   VoucherRenumberResult,
 } from '../../../shared/contracts/requests/voucher.ts'
 import { compareVoucherWords } from '../../../shared/vouchers/voucherOrder.ts'
+import { DELETED, POSTED } from '../../../shared/vouchers/voucherStatus.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { type CommandError, invalid } from '../../runtime/commandError.ts'
 
@@ -50,9 +51,11 @@ export function listVoucherNumberRows(
 
 /** The number of a posted voucher stands in printed books; one that was deleted after posting can come back. */
 export function assertVoucherNumberRenumberAllowed(rows: readonly VoucherNumberRow[]): void {
-  const posted = rows.find(({ status }) => status === 2)
+  const posted = rows.find(({ status }) => status === POSTED)
   if (posted) throw blockedBy(posted, '存在已记账凭证，不允许整理凭证号')
-  const deleted = rows.find(({ status, deletedFromStatus }) => status === 3 && deletedFromStatus === 2)
+  const deleted = rows.find(
+    ({ status, deletedFromStatus }) => status === DELETED && deletedFromStatus === POSTED,
+  )
   if (deleted) throw blockedBy(deleted, '存在历史已记账的删除态凭证，不允许整理凭证号')
 }
 
@@ -83,7 +86,7 @@ function planWord(
   rows: readonly VoucherNumberRow[],
 ): { group: VoucherNumberGroup; assignments: VoucherNumberChange[] } {
   const assignments = rows
-    .filter(({ status }) => status !== 3)
+    .filter(({ status }) => status !== DELETED)
     .map(({ voucherNumber, ...voucher }, index) => ({
       ...voucher,
       oldNumber: voucherNumber,

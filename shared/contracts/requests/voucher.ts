@@ -1,7 +1,8 @@
+import type { AUDITED, DELETED, POSTED, UNAUDITED } from '../../vouchers/voucherStatus.ts'
 import type { LegacyIpcResult } from '../reply.ts'
 
-/** 0 unaudited, 1 audited, 2 posted, 3 deleted: the row stays, and its number is free again. */
-export type VoucherStatus = 0 | 1 | 2 | 3
+/** A deleted voucher's row stays, and its number is free again. */
+export type VoucherStatus = typeof UNAUDITED | typeof AUDITED | typeof POSTED | typeof DELETED
 
 /** A voucher as lists show it. Amounts are cents. */
 export interface VoucherSummaryRow {
@@ -146,7 +147,7 @@ export interface VoucherNumberChange {
   voucherId: number
   voucherWord: string
   status: VoucherStatus
-  deletedFromStatus: Exclude<VoucherStatus, 3> | null
+  deletedFromStatus: Exclude<VoucherStatus, typeof DELETED> | null
   oldNumber: number
   newNumber: number
 }

@@ -1,4 +1,5 @@
 import type { DatabaseSync, SQLInputValue } from 'node:sqlite'
+import { DELETED, POSTED } from '../../../../../shared/vouchers/voucherStatus.ts'
 import type { MonthRange } from './monthRange.ts'
 
 /** What decides whether, and where, a voucher counts. */
@@ -9,11 +10,11 @@ export interface VoucherStanding {
   isCarryForward: bigint
 }
 
-export const STANDING_COLUMNS = `substr(voucher.voucher_date, 1, 7) AS month, voucher.status = 2 AS isPosted,
+export const STANDING_COLUMNS = `substr(voucher.voucher_date, 1, 7) AS month, voucher.status = ${POSTED} AS isPosted,
   voucher.is_carry_forward = 1 AS isCarryForward`
 
 // The plus keeps SQLite from the index of dates, which holds the vouchers of every ledger.
-export const VOUCHER_IS_IN_RANGE = `voucher.ledger_id = :ledgerId AND voucher.status <> 3
+export const VOUCHER_IS_IN_RANGE = `voucher.ledger_id = :ledgerId AND voucher.status <> ${DELETED}
   AND +voucher.voucher_date BETWEEN :firstDay AND :lastDay`
 
 // The CROSS JOIN makes it start from the ledger's vouchers, not from the entries of all ledgers.
