@@ -7,6 +7,7 @@ test('a script piped into the installed shell', () => {
   const cli = openInstalledCli()
   cli.signIn()
   cli.run('ledger create', { name: '甲公司', standardType: 'enterprise', startPeriod: '2024-02' })
+  cli.run('auth create-user', { username: 'li', realName: '李华', password: ADMIN_PASSWORD, permissions: {} })
   const entries = [
     { summary: '赊销', subjectCode: '1122', debitAmount: '12.50' },
     { summary: '赊销', subjectCode: '6001', creditAmount: '12.50' },
@@ -29,6 +30,7 @@ test('a script piped into the installed shell', () => {
     [['报表列表'], '"period": "2024.02-2024.02"'],
     [['乱写'], '命令格式错误，至少需要 <domain> <action>'],
     [['mode json'], '输出模式已切换为 json'],
+    [['登录', 'li', ADMIN_PASSWORD], '"status": "success"', '账号：li | 账套：未选择 | 会计期间：未选择'],
     [['退出登录'], '"status": "success"', '账号：未登录 | 账套：未选择 | 会计期间：未选择'],
   ]
   const { status, stdout, stderr } = cli.start([], script.flatMap(([lines]) => lines).join('\n'))
