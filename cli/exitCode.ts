@@ -1,6 +1,6 @@
 import type { CommandResult } from '../main/commands/framework/types.ts'
 
-/** Of everything that has no exit code of its own. */
+/** Every failure without an exit code of its own ends with this one. */
 export const FAILURE = 10
 
 const EXIT_CODES: ReadonlyMap<string, number> = new Map([

@@ -3,7 +3,7 @@ export function isPositiveInteger(value: unknown): value is number {
   return Number.isSafeInteger(value) && (value as number) > 0
 }
 
-/** Such a number, also when it comes as text. */
+/** Reads a positive whole number, also when it comes as text. */
 export function parsePositiveInteger(value: unknown): number | undefined {
   const number = parseDigits(value) ?? value
   return isPositiveInteger(number) ? number : undefined

@@ -27,7 +27,7 @@ import {
 export interface ShellOptions {
   input?: ShellInput
   output?: ShellOutput
-  /** In this process when absent. */
+  /** When this is absent, commands run in the shell's own process. */
   executeCommand?(runtime: RuntimeContext, invocation: CliInvocation): Promise<CommandResult>
 }
 

@@ -65,7 +65,7 @@ export function createLineReader(
     wake()
   }
 
-  /** Nothing at the end of the input. */
+  /** Answers an empty text once the input has ended. */
   async function takeKeys(): Promise<string> {
     while (held === '' && !hasEnded) {
       input.resume()
@@ -73,7 +73,7 @@ export function createLineReader(
     }
     const keys = KEYS_OF_ONE_LINE.exec(held)![0]
     held = held.slice(keys.length)
-    // Windows ends each line twice.
+    // Windows ends a line with a return and a line feed.
     const isSecondEnd = endedByReturn && keys === '\n'
     endedByReturn = keys.endsWith('\r')
     return isSecondEnd ? takeKeys() : keys

@@ -11,7 +11,7 @@ export interface TypedCommand {
   action: string
   payload: unknown
   payloadWarnings: PayloadWarning[]
-  /** Counts for this line alone. */
+  /** A token that was typed counts for this line alone. */
   token?: string
 }
 

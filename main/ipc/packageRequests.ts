@@ -78,7 +78,7 @@ export function listOfLedger<Rows>(command: Command<Rows>): RunCommand<Rows> {
   }
 }
 
-/** For the runtime log. */
+/** What the runtime log is told of a request for a list. */
 export function describeList(ledgerId: unknown): Record<string, unknown> {
   return { ledgerId: typeof ledgerId === 'number' ? ledgerId : null }
 }

@@ -49,7 +49,7 @@ export function toThrownFailure(thrown: unknown, fallback: string) {
   return { success: false, error, errorCode: 'INTERNAL_ERROR', errorDetails: null } as const
 }
 
-/** The same where it carries the message alone. */
+/** For what is thrown around a command where the reply carries the message alone. */
 export async function replyWithFailure<Promised>(
   fallback: string,
   operation: () => Promise<LegacyIpcResult<Promised>>,

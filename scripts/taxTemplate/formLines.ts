@@ -3,7 +3,7 @@
 
 export interface FormLine {
   label: string
-  /** A heading has none, and neither has an empty row. */
+  /** Headings and empty rows have no line number. */
   number?: number
   /** What a sum line adds and subtracts, by line numbers: "14-15". */
   sum?: string

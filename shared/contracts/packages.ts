@@ -12,7 +12,7 @@ export interface PackageRow {
   created_by: number | null
   /** Local time, as is `validated_at`. */
   created_at: string
-  /** Of the latest validation that succeeded. */
+  /** The time of the latest validation that succeeded. */
   validated_at: string | null
 }
 
@@ -32,7 +32,7 @@ export interface PackageValidationReply extends Partial<PackageVerdict> {
 }
 
 export interface PackageDeletionRequest {
-  /** For a record whose package is gone. */
+  /** Lets a record be deleted whose package is gone. */
   deleteRecordOnly?: boolean
   operationId?: string
 }

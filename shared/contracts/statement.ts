@@ -39,7 +39,7 @@ export interface ReportLine {
   lineNo?: string
   /** The subject's code; only older stored statements name one. */
   code?: string
-  /** At the end of the month. */
+  /** The balance at the end of the month. */
   amountCents: number
   /** The amounts in cents, by the key of their column. A heading has none. */
   cells?: Record<string, number>

@@ -11,7 +11,7 @@ export interface TableRow {
   /** Not always unique: rows are told apart by their position. */
   key: string
   rowType?: 'data' | 'subtotal' | 'total'
-  /** They belong to the columns by position. */
+  /** The cells belong to the columns by position. */
   cells: TableCell[]
 }
 

@@ -9,7 +9,7 @@ import {
 
 /** A table of a statement, or a section of one that was stored without tables. Amounts are in cents. */
 export interface ReportBlock {
-  /** Only a section has one. */
+  /** Only a section has a title. */
   title?: string
   headers: string[]
   rows: TableCell[][]

@@ -84,7 +84,7 @@ interface TestVoucher
   /** In the ledger's current period; its first day when absent. */
   date: string
   entries: [subjectCode: string, yuan: number][]
-  /** Of every entry. */
+  /** Every entry gets this summary. */
   summary: string
   /** 1 audits the voucher, 2 posts it too. */
   status: 0 | 1 | 2

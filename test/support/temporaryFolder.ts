@@ -17,7 +17,7 @@ export function createSuiteFolder(): string {
   return path
 }
 
-/** The same for what outlives one test: its owner removes it. */
+/** A temporary folder for what outlives one test: its owner removes it. */
 export function createRemovableFolder(): { path: string; remove: () => void } {
   const path = realpathSync(mkdtempSync(join(tmpdir(), 'zelkacc-test-')))
   return { path, remove: () => rmSync(path, { recursive: true, force: true, maxRetries: 5 }) }

@@ -4,7 +4,7 @@ import { type Fields, isRecord } from '../../../shared/isRecord.ts'
 
 // Nothing is refused or mended here: what cannot be read names no date, ledger or subject, and the book says so.
 
-/** No record has it. */
+/** An id that can't be read becomes this one, which no record has. */
 const UNKNOWN_ID = 0
 
 export function readFields(payload: unknown): Fields {

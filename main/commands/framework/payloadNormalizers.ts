@@ -2,10 +2,8 @@ import { parsePositiveInteger } from '../../../shared/isPositiveInteger.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
 import { type ErrorDetails, invalid } from '../../runtime/commandError.ts'
 
-/**
- * Payloads come from flags, files and windows: each field goes through one of these once, and nobody behind
- * them looks at its type again.
- */
+// Payloads come from flags, files and windows. These type the common kinds of field, and refuse what doesn't fit.
+// A feature whose fields have other rules, such as the books, reads them in its own way.
 
 export function asCommandPayloadRecord(
   value: unknown,

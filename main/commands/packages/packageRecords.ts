@@ -21,7 +21,7 @@ export interface PackageKind<Row extends PackageRow> {
   /** The field of a payload that names a record. */
   idField: 'backupId' | 'exportId'
   label: '备份' | '归档'
-  /** Of its rows in the operation log. */
+  /** The operation log files this kind of package under this module. */
   module: 'backup' | 'archive'
   targetType: string
 }

@@ -47,7 +47,7 @@ export function requirePrintJob(access: PrintAccess, jobId: string | undefined):
   return job
 }
 
-/** A job with pages, for work that waits. */
+/** The job must have its pages. Work that waits calls `assertAccess` again before it goes on. */
 export function requirePrintJobReady(access: PrintAccess, jobId: string | undefined): AccessibleJob {
   const job = requirePrintJob(access, jobId)
   if (job.status !== 'ready')

@@ -7,7 +7,7 @@ import { requireCommandLedgerAccess } from '../framework/authz.ts'
 import { appendActorOperationLog } from '../framework/operationLog.ts'
 import type { CommandContext } from '../framework/types.ts'
 
-/** The snapshots in the order of their ids, if the user may open the ledger of each. */
+/** The snapshots in the order in which they were asked for, if the user may open the ledger of each. */
 export function loadGrantedSnapshots(
   { db, actor }: CommandContext,
   snapshotIds: readonly number[],

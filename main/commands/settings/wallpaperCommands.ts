@@ -25,7 +25,7 @@ export const getLoginWallpaperStateCommand: Command<WallpaperState> = (context) 
     return getLoginWallpaperState(context.db, context.runtime.userDataPath)
   })
 
-/** The same for the sign-in screen, before anybody has signed in. */
+/** The sign-in screen asks for its wallpaper before anybody has signed in. */
 export const getPublicLoginWallpaperStateCommand: Command<WallpaperState> = (context) =>
   withCommandResult({ ...context, actor: null }, () =>
     getLoginWallpaperState(context.db, context.runtime.userDataPath),

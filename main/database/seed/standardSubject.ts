@@ -10,7 +10,7 @@ export interface StandardSubjectDefinition {
   is_cash_flow?: boolean
   has_auxiliary?: boolean
   parent_code?: string
-  /** Without it: 2 below a parent, else 1. */
+  /** When absent, the level is 2 below a parent and 1 otherwise. */
   level?: number
   /** Users may neither rename nor delete a system subject; every row is one unless it says false. */
   is_system?: boolean

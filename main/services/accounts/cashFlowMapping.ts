@@ -30,7 +30,7 @@ type ItemsByRule = ReadonlyMap<string, number>
 /** What stands on one side of a voucher, as seen from a cash entry on the other. */
 interface Counterparts {
   isEmpty: boolean
-  /** Each once, in the order of the entries. */
+  /** Each code stands here once, in the order of the entries. */
   nonCashCodes: string[]
 }
 

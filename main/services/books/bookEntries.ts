@@ -6,7 +6,7 @@ import { POSTED } from '../../../shared/vouchers/voucherStatus.ts'
 export interface EntryFilter extends SubjectCodeRange {
   ledgerId: number
   fromDate: string
-  /** Included. */
+  /** This day still counts. */
   toDate: string
   /** Ends the span earlier, without this day. */
   beforeDate?: string
@@ -39,7 +39,7 @@ export interface EntrySum {
 
 const BOOKING_ORDER = `voucher_date, voucher_word <> '记', voucher_word, voucher_number, row_order, entry.id`
 
-/** In booking order. */
+/** The entries come in booking order. */
 export function listLedgerEntries(db: DatabaseSync, filter: EntryFilter): BookLedgerEntry[] {
   const columns = `entry.id AS entry_id, voucher_id, voucher_date, voucher_number, voucher_word, summary,
     subject_code, debit_amount, credit_amount`
@@ -47,7 +47,7 @@ export function listLedgerEntries(db: DatabaseSync, filter: EntryFilter): BookLe
   return statement.all(values) as unknown as BookLedgerEntry[]
 }
 
-/** In booking order, one at a time. */
+/** The entries come in booking order, one at a time. */
 export function iterateEntryItems(
   db: DatabaseSync,
   filter: EntryFilter,

@@ -4,7 +4,7 @@ import { isPeriod, PERIOD_FORMAT_MESSAGE } from '../../../shared/periods.ts'
 import { getEffectiveLedgerStartPeriod } from '../accounts/openingRows.ts'
 import type { EntryFilter } from './bookEntries.ts'
 
-/** Scripts read these refusals, so each book keeps the language in which it has always answered. */
+/** Some books refuse a date in Chinese and some in English. Scripts may read these texts, so they stay apart. */
 const DATE_TEXTS = {
   chinese: { start: '开始日期', end: '结束日期', reversed: '开始日期不能晚于结束日期' },
   english: { start: 'startDate', end: 'endDate', reversed: 'startDate cannot be later than endDate' },

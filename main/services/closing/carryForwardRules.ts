@@ -70,7 +70,7 @@ function autoAttachInheritedCarryForwardRules(
   return rules
 }
 
-/** By the code alone, whichever parent the subject names. */
+/** The ancestor is found by the code alone, whichever parent the subject names. */
 function findClosestAncestor({ subjects }: CarryForwardChart, code: string): CarryForwardSubject | undefined {
   for (let length = code.length - 1; length > 0; length -= 1) {
     const ancestor = subjects.get(code.slice(0, length))

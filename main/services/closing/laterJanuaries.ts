@@ -26,7 +26,7 @@ export function withLaterJanuariesFollowing<Result>(
   })
 }
 
-/** By ledger. */
+/** Answers the earliest of these months for each ledger's id. */
 function findEarliestMonths(months: readonly LedgerPeriod[]): Map<number, string> {
   const earliest = new Map<number, string>()
   for (const { ledgerId, period } of months) {

@@ -114,7 +114,7 @@ function getExistingCarryForwardVouchers(
     .all(ledgerId, period) as unknown as ExistingCarryForwardVoucher[]
 }
 
-/** Their entries go with them. */
+/** The database removes a voucher's entries together with it. */
 function removeVouchers(db: DatabaseSync, ids: readonly number[]): void {
   db.prepare('DELETE FROM vouchers WHERE id IN (SELECT value FROM json_each(?))').run(JSON.stringify(ids))
 }

@@ -9,7 +9,7 @@ export interface StoredCarryForwardRule {
   to_subject_code: string
 }
 
-/** By source code; those of one source oldest first. */
+/** The rules come in the order of their source codes; those of one source oldest first. */
 export function listStoredCarryForwardRules(db: DatabaseSync, ledgerId: number): StoredCarryForwardRule[] {
   const query = prepareOnce(
     db,

@@ -48,7 +48,7 @@ export function findRecordIdByFingerprint(
   return query.get(ledgerId, fingerprint)?.id as number | undefined
 }
 
-/** Adds to the history alone. */
+/** Adds to the history of verifications, and leaves the record's status as it is. */
 export function appendVerification(
   db: DatabaseSync,
   recordId: number,

@@ -10,7 +10,7 @@ export function toOneLine(text = ''): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
-/** Never through the middle of a character. */
+/** The cut never goes through the middle of a character. */
 export function cutText(text: string, length: number): string {
   return text.slice(0, length).replace(/[\ud800-\udbff]$/, '')
 }

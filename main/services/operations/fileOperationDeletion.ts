@@ -20,7 +20,7 @@ import { type FileOperationRecord, hasRecoveryPlan } from './fileOperationRecord
 interface DeletionEntry {
   /** Where the target stood. */
   original: string
-  /** Its name in the operation's container. */
+  /** The target's name in the operation's container. */
   name: string
   digest: string
 }

@@ -53,7 +53,7 @@ export function listBackupDeletionTargets(
   return listTargets(dirname(backupPath), { ownNames, looseEntries, databasePath })
 }
 
-/** The same for an archive's record. */
+/** What leaves the disk with an archive's record. */
 export function listArchiveDeletionTargets(exportPath: string, databasePath: string): string[] {
   const ownNames = [...ARCHIVE_FILE_NAMES, ORIGINALS_FOLDER]
   const looseEntries = ownNames.map((name) => join(exportPath, name))
@@ -63,7 +63,7 @@ export function listArchiveDeletionTargets(exportPath: string, databasePath: str
 interface PackageEntries {
   /** What a folder may hold and still be the package's alone. */
   ownNames: string[]
-  /** What goes when it holds more. */
+  /** Where the folder holds more than that, only these are removed. */
   looseEntries: string[]
   databasePath: string
 }

@@ -17,7 +17,7 @@ export interface PrintTableSegment {
   periodLabel?: string
   unitLabel?: string
   subjectLabel?: string
-  /** They stand beside a book's title. */
+  /** These lines stand beside a book's title. */
   titleMetaLines?: readonly string[]
   /** A book carries its title inside the table's head; a statement above the table. */
   headerMode?: 'book'

@@ -22,7 +22,7 @@ export interface WallpaperCropInput {
   sourcePath: string
   /** Chooses the encoder; by default the source's own. */
   extension?: string
-  /** Laid over the suggested one. */
+  /** What is absent here is taken from the suggested viewport. */
   viewport?: Partial<CropViewport>
 }
 

@@ -9,7 +9,7 @@ export const IMPORT_TEMPLATE_NAME_BY_STANDARD: Record<StandardType, string> = {
 
 export const TEMPLATE_SHEET_NAME = '一级科目模板'
 
-/** Below the title and the headers. */
+/** The title and the headers take the rows above. */
 export const FIRST_ENTRY_ROW = 3
 
 /** The columns from A on: the field that a column fills, and its header. */

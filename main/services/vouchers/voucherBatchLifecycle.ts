@@ -102,7 +102,7 @@ export function isVoucherEligibleForBatchAction(action: VoucherBatchAction, stat
   return STEPS[action].from.includes(status)
 }
 
-/** Those that exist, each once, by id. */
+/** Answers the vouchers that exist, each once, in the order of their ids. */
 export function listVoucherBatchTargets(
   db: DatabaseSync,
   voucherIds: readonly number[],

@@ -11,7 +11,7 @@ export interface ArchiveExportRow extends PackageRow {
   /** The package's folder. */
   export_path: string
   manifest_path: string
-  /** Of the manifest. */
+  /** The digest of the package's manifest. */
   checksum: string | null
   /** The rows of the four data files together. */
   item_count: number

@@ -66,7 +66,7 @@ export type AuditLogExportReply =
       success: false
       error?: string
       errorCode?: string
-      /** Of a failed file operation: its id and where it was left. */
+      /** A failed file operation tells here its id and where it was left. */
       details?: Record<string, unknown> | null
       cancelled?: true
     }

@@ -27,7 +27,7 @@ export interface UpdateAuxiliaryItemPayload {
 }
 
 export interface AuxiliaryRequests {
-  /** By category, then by code, both as text: 10 comes before 9. */
+  /** Sorted by category, then by code, both as text: 10 comes before 9. */
   list(ledgerId: number): Promise<AuxiliaryItemRow[]>
   listByCategory(ledgerId: number, category: AuxiliaryCategory): Promise<AuxiliaryItemRow[]>
   create(item: CreateAuxiliaryItemPayload): Promise<LegacyIpcResult>

@@ -132,7 +132,7 @@ export interface BookTable {
   ledgerName?: string
   subjectLabel?: string
   periodLabel?: string
-  /** On paper only. */
+  /** Only the printed book shows these lines. */
   titleMetaLines?: string[]
   columns: TableColumn[]
   rows: TableRow[]

@@ -51,7 +51,7 @@ export interface CarryForwardPreview {
   totalDebit: number
   totalCredit: number
   entries: CarryForwardPreviewEntry[]
-  /** Deleted ones too. */
+  /** The deleted vouchers are among them. */
   existingVouchers: ExistingCarryForwardVoucher[]
   /** The unaudited ones, which an execution replaces. */
   draftVoucherIds: number[]
@@ -60,7 +60,7 @@ export interface CarryForwardPreview {
 export interface CarryForwardExecutionResult {
   voucherId: number
   voucherNumber: number
-  /** 2 when it was posted at once, else 0. */
+  /** The new voucher is either posted at once or unaudited. */
   status: VoucherStatus
   voucherDate: string
   removedDraftVoucherIds: number[]

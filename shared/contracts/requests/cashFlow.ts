@@ -42,7 +42,7 @@ export type UpdateCashFlowMappingPayload = Omit<CreateCashFlowMappingPayload, 'l
 export interface CashFlowRequests {
   /** In the order of their codes. */
   items(ledgerId: number): Promise<CashFlowItemRow[]>
-  /** By subject, counterpart and direction. */
+  /** Sorted by subject, counterpart and direction. */
   mappings(ledgerId: number): Promise<CashFlowMappingRow[]>
   /** At most one rule for a subject, a counterpart and a direction: a second one is refused. */
   createMapping(rule: CreateCashFlowMappingPayload): Promise<LegacyIpcResult<{ id: number }>>

@@ -56,7 +56,7 @@ export interface VoucherPrintPayload {
   ledgerId?: number
   voucherIds: readonly number[]
   layout: 'single' | 'double'
-  /** Between the two vouchers of a double page. */
+  /** The gap between the two vouchers of a double page. */
   doubleGapPx: number
 }
 
@@ -66,7 +66,7 @@ export type PrintPreparePayload =
 export interface PrintJobStatus {
   status: 'preparing' | 'ready' | 'failed'
   title: string
-  /** Of the preparation, or of the last change of settings. */
+  /** Why the preparation failed, or the last change of settings. */
   error: string | null
   pageCount: number
   layoutVersion: number

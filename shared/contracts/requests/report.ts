@@ -38,7 +38,7 @@ export interface ReportSnapshotFilters {
 export interface GenerateReportPayload {
   ledgerId: number
   reportType: ReportType
-  /** Of a balance sheet; either end of the range may stand in for it. */
+  /** The month of a balance sheet; either end of the range may stand in for it. */
   month?: string
   startPeriod?: string
   endPeriod?: string
@@ -71,13 +71,13 @@ export interface ExportTaxTemplatePayload {
   ledgerId: number
   declarationType: TaxDeclarationType
   year: number
-  /** Of a monthly declaration. */
+  /** Only a monthly declaration names a month. */
   month?: number
-  /** Of a quarterly declaration. */
+  /** Only a quarterly declaration names a quarter. */
   quarter?: number
   /** The file gets a name of its own there; without it, in the user's remembered folder. */
   directoryPath?: string
-  /** Names the file itself. */
+  /** The whole path of the file, with its name. */
   outputPath?: string
   overwrite?: boolean
 }

@@ -32,7 +32,7 @@ export interface VoucherSummaryRow {
 export interface VoucherEntryRow {
   id: number
   voucher_id: number
-  /** From 1. */
+  /** The rows count from 1. */
   row_order: number
   summary: string
   subject_code: string
@@ -95,7 +95,7 @@ export interface VoucherListQuery {
   /** Absent: all but the deleted ones. */
   status?: VoucherStatus | 'all'
   period?: string
-  /** Both ends count. */
+  /** The first and the last day both count. */
   dateFrom?: string
   dateTo?: string
   /** Part of the summary of any entry. */
@@ -125,7 +125,7 @@ export interface VoucherRenumberResult {
   period: string
   /** The vouchers that are not deleted. */
   totalCount: number
-  /** Those whose number has changed. */
+  /** How many vouchers have got another number. */
   updatedCount: number
   groups: VoucherNumberGroup[]
   changes: VoucherNumberChange[]

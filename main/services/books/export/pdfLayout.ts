@@ -2,11 +2,11 @@ import type { ExportCell, ExportTable } from './exportTable.ts'
 import { formatCellValue, getColumnLabel, measureDisplayWidth } from './exportTexts.ts'
 import { forEachRow } from './forEachRow.ts'
 
-/** In points, the same on every page. */
+/** All measures are points, and the same on every page. */
 export interface PdfLayout {
-  /** Together exactly the content width. */
+  /** The widths add up to exactly the content width. */
   columnWidths: number[]
-  /** By column: it holds amounts, or short texts only, such as dates and codes. */
+  /** True for a column that holds amounts, or short texts only, such as dates and codes. */
   keepsWhole: boolean[]
   bodyFontSize: number
   headerFontSize: number
@@ -25,7 +25,7 @@ const LONGEST_SHORT_TEXT = 20
 interface ColumnContents {
   labelWidth: number
   widestText: number
-  /** Of the amounts and short texts. */
+  /** The width of the widest amount or short text. */
   widestWhole: number
   hasAmounts: boolean
   hasLongTexts: boolean

@@ -75,7 +75,7 @@ function drawPageHead(document: PDFKit.PDFDocument, table: ExportTable, layout: 
   return top + layout.rowHeight
 }
 
-/** Answers where it ends. */
+/** Answers the height on the page at which the block ends. */
 function drawTitleBlock(document: PDFKit.PDFDocument, table: ExportTable): number {
   const width = contentWidthOf(document)
   document

@@ -26,9 +26,9 @@ export interface ArchiveRequest extends LedgerYear {
 }
 
 export interface WrittenArchive {
-  /** Of the package's folder. */
+  /** The name of the package's folder. */
   name: string
-  /** Of the manifest. */
+  /** The digest of the package's manifest. */
   checksum: string
   itemCount: number
   copiedOriginalVoucherCount: number

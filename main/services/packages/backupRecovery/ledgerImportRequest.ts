@@ -12,13 +12,13 @@ export interface LedgerImportRequest extends BackupArtifactPaths {
   operatorIsAdmin: boolean
   /** Names the folder of the imported files. */
   operationId?: string
-  /** Of the manifest as it was when the import was planned. */
+  /** The digest that the manifest had when the import was planned. */
   expectedManifestDigest?: string
   /** Closes this process's connection, once the package has proved sound and before the books are copied. */
   closeBooks?(): void
   /** Runs in the copy's transaction, just before it commits. */
   appendImportLog?(db: DatabaseSync, result: LedgerImportResult): void
-  /** Runs last before the switch. */
+  /** Runs last before the copy takes the place of the books. */
   preparedAssets?(folders: ImportAssetFolders): void
 }
 

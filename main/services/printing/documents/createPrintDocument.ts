@@ -16,7 +16,7 @@ import { buildVoucherRecords } from './voucherRecords.ts'
 
 export interface PreparedPrintDocument {
   type: PrintPreparePayload['type']
-  /** Of what is printed, whatever the request said. */
+  /** The ledger to which the printed records belong, whatever the request said. */
   ledgerId: number
   settings: PrintPreviewSettings
   controlLocks: PrintControlLocks | null

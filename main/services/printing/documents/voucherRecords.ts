@@ -89,7 +89,7 @@ function toRecord({ ledgerId, ledgerName, ...voucher }: VoucherRow, entries: Ent
   }
 }
 
-/** By day first, unlike on the screens. */
+/** On paper the vouchers go by their day first, unlike on the screens. */
 function sortVoucherRecords(records: PrintVoucher[]): PrintVoucher[] {
   return records.toSorted(
     (left, right) =>

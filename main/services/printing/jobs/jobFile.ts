@@ -9,7 +9,7 @@ import type { PrintJob } from './printJob.ts'
 // time of last access is asked for and renewed ten times a second: that is done at the file's beginning alone.
 
 const HEAD_BYTES = 4096
-/** Inside a text the quotes would be escaped. */
+/** No printed text can match this: inside a text the quotes would be escaped. */
 const ACCESS_TIME = /(?<=[{,]"lastAccessAt":)\d+(?=[,}])/
 /** Windows bars a file for the moment in which another process replaces it. */
 const BUSY_WAIT_MS = process.platform === 'win32' ? 2000 : 0

@@ -42,7 +42,7 @@ export function touchPrintJob(runtime: UserData, job: PrintJob): boolean {
   return writeStoredAccessTime(getPrintJobFilePath(runtime, job.id), job.lastAccessAt)
 }
 
-/** Its preview closes with it. */
+/** A job's preview window closes with it. */
 export function deletePrintJob(runtime: UserData, jobId: string): void {
   removeJob(getPrintJobFilePath(runtime, jobId))
 }

@@ -4,7 +4,7 @@ import { buildSheetPage } from '../pages/markup.ts'
 import { buildTableSegmentHtml } from '../pages/tablePage.ts'
 import type { PagedTable } from './layoutResult.ts'
 
-/** All in the same pixels. */
+/** All measures are in pixels of the same scale. */
 export interface TableMeasures {
   sheetWidth: number
   /** What every page needs beside its rows: margins, heading, the table's head and its last border. */

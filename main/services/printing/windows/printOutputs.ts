@@ -19,7 +19,7 @@ const FOLDER_KEYS = {
   pdf: [PRINT_EXPORT_PDF_LAST_DIR_KEY],
   html: [PRINT_EXPORT_HTML_LAST_DIR_KEY, PRINT_EXPORT_PDF_LAST_DIR_KEY],
 } as const
-/** The sheets carry their own. */
+/** The sheets carry their own margins, so the printer adds none. */
 const NO_MARGINS = { top: 0, bottom: 0, left: 0, right: 0 }
 
 export type PrintResult = { success: true } | { success: false; error: string }

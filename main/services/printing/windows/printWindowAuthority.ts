@@ -7,9 +7,9 @@ export type AssertAccess = () => void
 
 interface PrintWindowGrant {
   jobId: string
-  /** Of the page that the window was given. */
+  /** The address of the page that the window was given. */
   url: string
-  /** The opener's. */
+  /** Checks the rights of whoever opened the window. */
   assertAccess: AssertAccess
 }
 

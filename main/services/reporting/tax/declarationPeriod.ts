@@ -5,9 +5,9 @@ import { invalid } from '../../../runtime/commandError.ts'
 export interface NpoTaxTemplatePeriod {
   declarationType: TaxDeclarationType
   year: number
-  /** Of a monthly declaration. */
+  /** Only a monthly declaration names a month. */
   month?: number
-  /** Of a quarterly declaration. */
+  /** Only a quarterly declaration names a quarter. */
   quarter?: number
   startPeriod: string
   endPeriod: string

@@ -14,7 +14,7 @@ export function getCellText(cell: Cell): string {
   return cellHasFormula(cell) ? toText(cell.result ?? cell.formula) : toText(cell.value)
 }
 
-/** As a formula names it: 资产负债表!D12. */
+/** Names the cell as a formula does: 资产负债表!D12. */
 export function describeCell(cell: Cell): string {
   return `${cell.worksheet.name}!${cell.address}`
 }

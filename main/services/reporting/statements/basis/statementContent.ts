@@ -27,7 +27,7 @@ export function createStatementHead(
   }
 }
 
-/** From the labels by key, in their order. */
+/** Makes a column of each key and its label, in their order. */
 export function createColumns(labels: Record<string, string>): TableColumn[] {
   return Object.entries(labels).map(([key, label]) => ({ key, label }))
 }

@@ -51,7 +51,7 @@ export function listOpeningBalances(
   return listBalances({ ...books, sums }, period, includeUnpostedVouchers)
 }
 
-/** At the end of the range. */
+/** The balances as they stand at the end of the range. */
 export function listClosingBalances(
   books: StatementBooks,
   { endPeriod }: MonthRange,

@@ -4,7 +4,7 @@ import type { MonthRange } from './monthRange.ts'
 
 /** What decides whether, and where, a voucher counts. */
 export interface VoucherStanding {
-  /** Of its date. The date places a voucher, not its period. */
+  /** The month of the voucher's date: the date places a voucher, not its period. */
   month: string
   isPosted: bigint
   isCarryForward: bigint

@@ -7,7 +7,7 @@ import type { NgoRestrictionResolver } from './ngoRestriction.ts'
 export interface ActivityLine {
   key: string
   label: string
-  /** A heading has none. */
+  /** A heading has no amounts. */
   amounts?: AmountPair
 }
 

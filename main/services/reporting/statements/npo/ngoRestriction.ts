@@ -11,7 +11,7 @@ export const ADJUSTMENT_ROOT = '3201'
 
 const NGO_INCOME_ROOTS = ['4101', '4201', '4301', '4401', '4501', '4601', '4701', '4901']
 
-/** By the two digits that follow the root. */
+/** The two digits that follow the root's code tell whether a branch is restricted. */
 const IS_RESTRICTED_BRANCH = new Map([
   ['01', false],
   ['02', true],
