@@ -1,7 +1,7 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { createTestLedger } from '../../test/support/books.ts'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
 import { insertTestSnapshot } from '../../test/support/features/reportSnapshots.ts'
@@ -59,6 +59,43 @@ test.each([
 ])('%s of %j is refused before any dialog', async (operation, request, error, errorCode) => {
   expect(await ask(operation, request)).toEqual({ success: false, error, errorCode, errorDetails: null })
   expect(ipc.dialogs.asked).toEqual([])
+})
+
+describe('a batch into a folder that holds files of its names', () => {
+  const THREE = { ...BATCH, snapshotIds: [1, 1, 1] }
+  const TAKEN = [NAME, '资产负债表 2024.03 (3).xlsx']
+  let folder: string
+
+  beforeEach(() => {
+    folder = createTemporaryFolder()
+    for (const name of TAKEN) writeFileSync(join(folder, name), 'earlier')
+    ipc.dialogs.answers.chooseFolder.push(folder)
+  })
+
+  const readStarts = () =>
+    readdirSync(folder).map((name) => readFileSync(join(folder, name), 'latin1').slice(0, 2))
+
+  test('asks once, naming them; the default answer leaves no trace', async () => {
+    ipc.dialogs.answers.showMessage.push(0)
+    expect(await ask('batchExport', THREE)).toEqual({ success: false, cancelled: true })
+
+    const questions = ipc.dialogs.asked.flatMap(({ kind, args }) => (kind === 'showMessage' ? args[1] : []))
+    expect(questions).toMatchObject([{ buttons: ['取消', '替换'], defaultId: 0, cancelId: 0 }])
+    expect(questions[0]!.message.split('\n').filter((line) => line.endsWith('.xlsx'))).toEqual(TAKEN)
+    expect(readStarts()).toEqual(['ea', 'ea'])
+    expect(db.prepare(`SELECT * FROM system_settings WHERE key LIKE 'report_export%'`).all()).toEqual([])
+    expect(db.prepare(`SELECT * FROM operation_logs WHERE module = 'reporting'`).all()).toEqual([])
+  })
+
+  test.each([
+    ['when the user agrees', [1]],
+    ['unasked when the request names the folder', []],
+  ])('replaces them %s', async (_, answers) => {
+    ipc.dialogs.answers.showMessage.push(...answers)
+    const directoryPath = answers.length === 0 ? folder : undefined
+    expect(await ask('batchExport', { ...THREE, directoryPath })).toMatchObject({ success: true })
+    expect(readStarts()).toEqual(['PK', 'PK', 'PK'])
+  })
 })
 
 test('a session that ends while the dialog is open exports nothing', async () => {

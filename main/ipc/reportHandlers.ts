@@ -1,4 +1,5 @@
 import type { RequestEvent } from '../../platform/messages.ts'
+import type { ReportExportFormat, ReportSnapshotDetail } from '../../shared/contracts/requests/report.ts'
 import { type Fields, fieldsOf } from '../../shared/isRecord.ts'
 import { exportReportCommand, exportReportsBatchCommand } from '../commands/reporting/reportExportCommands.ts'
 import {
@@ -12,6 +13,7 @@ import {
   buildReportExportDefaultPath,
   getPreferredReportExportBatchDir,
   getReportExportFilters,
+  listReplacedFileNames,
   toReportExportFormat,
 } from '../services/reporting/exports/reportExportPaths.ts'
 import type { IpcServices } from './ipcServices.ts'
@@ -21,6 +23,7 @@ import { handleInvoke, handleRead, handleWrite, lengthOf, type ReplyTo } from '.
 import { createCommandContextFromEvent } from './windowSessions.ts'
 
 const DETAIL_FAILED = '获取报表详情失败'
+const REPLACE_BUTTON = 1
 
 export function registerReportingHandlers(services: IpcServices): void {
   handleRead(services, 'report:list', listReportsCommand, {
@@ -109,19 +112,44 @@ async function exportReports(
     return { success: false, error: NO_SNAPSHOT_CHOSEN, errorCode: 'VALIDATION_ERROR', errorDetails: null }
   }
   const asker = createCommandContextFromEvent(services, event)
+  const details: ReportSnapshotDetail[] = []
   for (const snapshotId of snapshotIds) {
     const detail = await getReportDetailCommand(asker, { snapshotId, ledgerId })
     if (!isCommandSuccess(detail)) return toLegacyFailure(detail, DETAIL_FAILED)
+    details.push(detail.data)
   }
   const directoryPath =
     request.directoryPath ||
-    (await services.dialogs.chooseFolder(event.window, {
-      defaultPath: getStartFolder(services),
-      canCreateFolder: true,
-    }))
+    (await askForBatchFolder(services, event, details, toReportExportFormat(request.format)))
   if (!directoryPath) return CANCELLED
   const context = createCommandContextFromEvent(services, event)
   return toLegacySuccess(await exportReportsBatchCommand(context, { ...request, directoryPath }))
+}
+
+/** The dialog opens where the last batch went, and the files there may be another client's under the same names. */
+async function askForBatchFolder(
+  services: IpcServices,
+  { window }: RequestEvent,
+  details: readonly ReportSnapshotDetail[],
+  format: ReportExportFormat,
+): Promise<string | null> {
+  const { dialogs } = services
+  const folder = await dialogs.chooseFolder(window, {
+    defaultPath: getStartFolder(services),
+    canCreateFolder: true,
+  })
+  if (!folder) return null
+  const names = listReplacedFileNames(folder, details, format)
+  if (names.length === 0) return folder
+  const answer = await dialogs.showMessage(window, {
+    type: 'warning',
+    title: '替换现有文件？',
+    message: [`“${folder}”中已存在以下文件。替换后，原来的内容将无法找回。`, '', ...names].join('\n'),
+    buttons: ['取消', '替换'],
+    defaultId: 0,
+    cancelId: 0,
+  })
+  return answer === REPLACE_BUTTON ? folder : null
 }
 
 function getStartFolder({ getDatabase, runtime }: IpcServices): string {

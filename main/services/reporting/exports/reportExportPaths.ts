@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import type { FileFilter } from '../../../../platform/dialogs.ts'
@@ -74,6 +75,15 @@ export function planBatchFileNames(details: readonly Named[], format: ReportExpo
     taken.add(name.toLowerCase())
     return `${name}.${format}`
   })
+}
+
+/** The names of the files in the folder that this batch would be written over. */
+export function listReplacedFileNames(
+  folder: string,
+  details: readonly Named[],
+  format: ReportExportFormat,
+): string[] {
+  return planBatchFileNames(details, format).filter((name) => existsSync(join(folder, name)))
 }
 
 export function getReportExportFilters(format: ReportExportFormat): FileFilter[] {
