@@ -20,6 +20,8 @@ interface Box {
 
 const MARGIN = 36
 const TEXT_TOP = 5
+const LABEL_GAP = 12
+const CUT_MARK = '…'
 const MOST_PORTRAIT_COLUMNS = 8
 
 /** A4 pages, each with the heading and the column labels above a ruled grid. */
@@ -69,7 +71,7 @@ function drawPageHead(document: PDFKit.PDFDocument, table: ExportTable, layout: 
   const labels = table.columns.map(getColumnLabel)
   for (const [index, box] of drawGrid(document, layout, labels.length, top).entries()) {
     const value = labels[index]!
-    const look = { size: layout.headerFontSize, height: layout.rowHeight, align: 'center' } as const
+    const look = { size: layout.headerFontSize, align: 'center' } as const
     drawCellText(document, value, box, look, () => mustStayWhole({ value, isAmount: false }, value))
   }
   return top + layout.rowHeight
@@ -85,10 +87,12 @@ function drawTitleBlock(document: PDFKit.PDFDocument, table: ExportTable): numbe
   document.fontSize(10).text(toOneLine(table.ledgerName), { width, align: 'center' }).moveDown(0.25)
   const top = document.y
   const [subject, period] = [toOneLine(table.subjectLabel), toOneLine(table.periodLabel)]
-  const labelWidth = subject && period ? width / 2 : width
+  // A subject with its auxiliary item is long, and gets all the room that the period leaves.
+  const periodWidth = Math.min(subject ? width / 2 : width, document.widthOfString(period) + LABEL_GAP)
+  const subjectWidth = period ? width - periodWidth : width
   // Wrapped, a long label would run into the table.
-  drawWholeLine(document, subject, { left: MARGIN, top, width: labelWidth }, 10, 'left')
-  drawWholeLine(document, period, { left: MARGIN + width - labelWidth, top, width: labelWidth }, 10, 'right')
+  drawWholeLine(document, subject, { left: MARGIN, top, width: subjectWidth }, 10, 'left')
+  drawWholeLine(document, period, { left: MARGIN + subjectWidth, top, width: periodWidth }, 10, 'right')
   return top + 18
 }
 
@@ -102,11 +106,7 @@ function drawBodyRow(
   for (const [index, box] of drawGrid(document, layout, cells.length, top).entries()) {
     const cell = cells[index]!
     const text = formatCellValue(cell)
-    const look = {
-      size: layout.bodyFontSize,
-      height: layout.rowHeight,
-      align: getColumnAlignment(columns[index], cell),
-    }
+    const look = { size: layout.bodyFontSize, align: getColumnAlignment(columns[index], cell) }
     drawCellText(document, text, box, look, () => layout.keepsWhole[index]! && mustStayWhole(cell, text))
   }
 }
@@ -128,18 +128,29 @@ function drawGrid(document: PDFKit.PDFDocument, layout: PdfLayout, cellCount: nu
   return boxes
 }
 
-/** A text too wide for its cell is drawn smaller when it must stay whole; else it wraps and loses what won't fit. */
+/** A row has room for one line. A wider text is drawn smaller when it must stay whole; else it is cut. */
 function drawCellText(
   document: PDFKit.PDFDocument,
   text: string,
   box: Box,
-  { size, height, align }: { size: number; height: number; align: Align },
+  { size, align }: { size: number; align: Align },
   staysWhole: () => boolean,
 ): void {
-  const line = text.replace(/[\t\r\n]+/g, ' ')
-  if (document.fontSize(size).widthOfString(line) <= box.width || staysWhole()) {
-    drawWholeLine(document, line, box, size, align)
-  } else document.text(line, box.left, box.top, { width: box.width, height: height - 2 * TEXT_TOP, align })
+  const line = text.replace(/[\t\r\n]+/g, ' ').trimEnd()
+  const isWhole = document.fontSize(size).widthOfString(line) <= box.width || staysWhole()
+  drawWholeLine(document, isWhole ? line : cutToWidth(document, line, box.width), box, size, align)
+}
+
+/** As many characters as fit before the mark, at the present size; the middle of a word or number will do. */
+function cutToWidth(document: PDFKit.PDFDocument, text: string, width: number): string {
+  let room = width - document.widthOfString(CUT_MARK)
+  let kept = ''
+  for (const character of text) {
+    room -= document.widthOfString(character)
+    if (room < 0) break
+    kept += character
+  }
+  return kept + CUT_MARK
 }
 
 function drawWholeLine(
