@@ -72,6 +72,10 @@ test.each(STANDARDS)(
       expect(pages.flatMap(({ words }) => words).filter(({ text }) => text === AMOUNT)).toHaveLength(
         amountCount,
       )
+      if (report_type === 'income_statement') {
+        const leftOf = (label: string) => pages[0]!.words.find(({ text }) => text === label)!.left
+        expect(leftOf('利息收入') - leftOf('财务费用')).toBeGreaterThan(3)
+      }
     }
 
     const filePath = join(directoryPath, 'desktop.pdf')

@@ -34,6 +34,8 @@ const TABLE = {
   rows: [row('2026-03-01', '收款', 1234.5)],
 }
 
+const SUBJECT_WITH_ITEM = '科目：1122 应收账款 / 辅助科目：C001 北京晨光远大国际商贸有限责任公司'
+
 const write = async (fields: object) =>
   (await runCommand(context, exportBookQueryCommand, { ...TABLE, ...fields })).filePath
 
@@ -80,6 +82,25 @@ describe('a spreadsheet', () => {
   })
 
   test.each([
+    ['portrait', row('2026-03-01', '收款', 1234.5)],
+    ['landscape', row('2026-03-01', '长'.repeat(30), '长'.repeat(30))],
+  ])('prints on A4 %s, one sheet wide, with its head on every sheet', async (orientation, line) => {
+    expect((await writeSheet({ rows: [line] })).pageSetup).toMatchObject({
+      paperSize: 9,
+      orientation,
+      fitToPage: true,
+      fitToWidth: 1,
+      fitToHeight: 0,
+      printTitlesRow: '1:5',
+    })
+  })
+
+  test('gives a subject with its item the lines that it needs', async () => {
+    const sheet = await writeSheet({ subjectLabel: SUBJECT_WITH_ITEM, columns: Array(7).fill({}) })
+    expect([sheet.getCell('A3').alignment?.wrapText, sheet.getRow(3).height]).toEqual([true, 30])
+  })
+
+  test.each([
     ["'账[1]/簿'", '账 1 簿'],
     ['//', '账簿导出'],
     ['history', '账簿导出'],
@@ -104,7 +125,22 @@ describe('a PDF', () => {
     }
     const lines = pages.flatMap(({ text }) => text.split('\n')).filter((line) => line.includes('摘摘'))
     expect(lines).toHaveLength(60)
-    expect(lines.at(-1)).toMatch(/^\s*2026-03-01\s+摘{30,89}\s+98,765,432,159\.00$/)
+    expect(lines.at(-1)).toMatch(/^\s*2026-03-01\s+摘{30,89}…\s+98,765,432,159\.00$/)
+  })
+
+  test('fills the line of a text that it cuts, also in the middle of a number', async () => {
+    const summary = `服务费，发票号 ${'1234567890'.repeat(15)}`
+    const [page] = readPdf(await write({ rows: [row('2026-03-01', summary, 1)] }))
+    expect(page!.text).toMatch(/服务费，发票号 (1234567890){7}\d*…\s+1\.00/)
+  })
+
+  test('writes a subject with its item as large as the period beside it', async () => {
+    const [page] = readPdf(await write({ subjectLabel: SUBJECT_WITH_ITEM }))
+    const [item, period] = ['北京', '2026-01-01'].map(
+      (start) => page!.words.find(({ text }) => text.startsWith(start))!,
+    )
+    expect(item!.bottom).toBeCloseTo(period!.bottom)
+    expect(item!.right).toBeLessThan(period!.left)
   })
 
   test('too wide even for its amounts draws them smaller, each within its cell', async () => {

@@ -9,6 +9,7 @@ import {
   SHEET_FONT,
 } from '../../exports/exportLook.ts'
 import { sanitizeWorksheetName, toOneLine } from '../../exports/exportNames.ts'
+import { planPageSetup } from '../../exports/sheetPageSetup.ts'
 import type { ExportCell, ExportTable } from './exportTable.ts'
 import {
   formatCellValue,
@@ -25,6 +26,7 @@ type CellStyle = Partial<Style>
 type Horizontal = 'left' | 'center' | 'right'
 
 const HEADER_ROW = 5
+const LINE_HEIGHT = 15
 
 /** One sheet: three lines of heading, the column labels, and the rows with their amounts as numbers. */
 export async function writeBookExportExcel(stream: Writable, table: ExportTable): Promise<void> {
@@ -32,9 +34,10 @@ export async function writeBookExportExcel(stream: Writable, table: ExportTable)
   const workbook = new WorkbookWriter({ stream, useStyles: true, useSharedStrings: true })
   const sheet = workbook.addWorksheet(sanitizeWorksheetName(getDisplayTitle(table), UNTITLED), {
     views: [{ state: 'frozen', ySplit: HEADER_ROW }],
+    pageSetup: planPageSetup(widths, HEADER_ROW),
   })
   sheet.columns = widths.map((width) => ({ width }))
-  writeExcelMetaRows(sheet, table)
+  writeExcelMetaRows(sheet, table, widths)
   writeHeaderRow(sheet, table)
   await writeBodyRows(sheet, table)
   await workbook.commit()
@@ -53,7 +56,7 @@ async function buildExcelColumnWidths({ columns, rows }: ExportTable): Promise<n
   return widest.map((width) => Math.min(60, width + 2))
 }
 
-function writeExcelMetaRows(sheet: Sheet, table: ExportTable): void {
+function writeExcelMetaRows(sheet: Sheet, table: ExportTable, widths: number[]): void {
   const last = table.columns.length
   function write(row: number, [from, to]: [number, number], text: string, style: CellStyle) {
     if (from < to) sheet.mergeCells(row, from, row, to)
@@ -65,8 +68,18 @@ function writeExcelMetaRows(sheet: Sheet, table: ExportTable): void {
   if (subject && period && last > 1) {
     const half = Math.floor(last / 2)
     write(3, [1, half], subject, textStyle('left'))
+    wrapToFit(sheet, 3, subject, widths.slice(0, half))
     write(3, [half + 1, last], period, textStyle('right'))
   } else write(3, [1, last], subject || period, textStyle(subject ? 'left' : 'right'))
+}
+
+/** Merged cells cut off a text that is too long for them, and their row doesn't grow by itself. */
+function wrapToFit(sheet: Sheet, row: number, text: string, widths: number[]): void {
+  const lineCount = Math.ceil(measureDisplayWidth(text) / widths.reduce((sum, width) => sum + width))
+  if (lineCount === 1) return
+  const cell = sheet.getCell(row, 1)
+  cell.alignment = { ...cell.alignment, wrapText: true }
+  sheet.getRow(row).height = lineCount * LINE_HEIGHT
 }
 
 function writeHeaderRow(sheet: Sheet, { columns }: ExportTable): void {

@@ -129,6 +129,30 @@ test.each([
   expect([sheet.getRow(4).height, sheet.getCell('A2').alignment?.shrinkToFit]).toEqual([height, shrinks])
 })
 
+test.each<[ReportType, number, string, number, string | undefined]>([
+  ['income_statement', 3, 'portrait', 1, undefined],
+  ['balance_sheet', 6, 'landscape', 1, undefined],
+  ['activity_statement', 7, 'landscape', 1, undefined],
+  ['equity_statement', 14, 'landscape', 2, 'A:A'],
+])(
+  '%s with %i columns prints %s, %i wide, with its head on every sheet',
+  async (type, length, orientation, fitToWidth, firstColumn) => {
+    const columns = Array.from({ length }, () => ({ key: '', label: '' }))
+    const { pageSetup, headerFooter } = await writeAndRead(
+      detailOf(type, { tables: [{ key: '', columns, rows: [] }] }),
+    )
+    expect(pageSetup).toMatchObject({
+      paperSize: 9,
+      orientation,
+      fitToPage: true,
+      fitToWidth,
+      fitToHeight: 0,
+    })
+    expect([pageSetup.printTitlesRow, pageSetup.printTitlesColumn]).toEqual(['1:4', firstColumn])
+    expect(headerFooter?.evenHeader ?? '').toMatch(firstColumn ? /&A +会计期间：2024年1-3月/ : /^$/)
+  },
+)
+
 test('a statement that was stored without tables is written by sections, with its totals', async () => {
   const sheet = await writeAndRead(detailOf('balance_sheet', { ...SECTIONS, title: ' ', tables: [] }))
   expect(sheet.name).toBe('备用名称')

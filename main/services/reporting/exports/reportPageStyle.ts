@@ -1,6 +1,5 @@
 import type { ReportType } from '../../../../shared/contracts/statement.ts'
 import { HIGHLIGHT_COLOURS } from '../../exports/exportLook.ts'
-import { isLandscape } from './reportLook.ts'
 
 export interface PageSettings {
   orientation: 'portrait' | 'landscape'
@@ -31,8 +30,9 @@ const PX_PER_MM = 96 / 25.4
 /** No figure of the usual fonts is wider, as a share of the text size. */
 const CHARACTER_WIDTH = 0.6
 
+/** The equity statement has fourteen columns. */
 export function getPageSettings(reportType: ReportType): PageSettings {
-  return isLandscape(reportType) ? LANDSCAPE : PORTRAIT
+  return reportType === 'equity_statement' ? LANDSCAPE : PORTRAIT
 }
 
 /** The text size at which an amount fits its column on one line. The page runs no script that could measure it. */
@@ -42,6 +42,7 @@ export function fitAmountPx(text: string, columnCount: number, page: PageSetting
   return Math.min(page.bodyPx, Math.floor((roomPx / CHARACTER_WIDTH / text.length) * 10) / 10)
 }
 
+/** A cell keeps its blanks: two of them before a label are all that marks a sub-line. */
 export function buildStyleSheet({ orientation, bodyPx, titlePx, paddingPx }: PageSettings): string {
   return `
 @page { size: A4 ${orientation}; margin: 16mm ${SIDE_MARGIN_MM}mm; }
@@ -62,6 +63,7 @@ tr { break-inside: avoid; }
 th, td { border: ${BORDER_PX}px solid #111827; padding: ${paddingPx.vertical}px ${paddingPx.horizontal}px;
   vertical-align: middle; overflow-wrap: anywhere; }
 th { text-align: center; font-weight: 700; white-space: pre-line; }
+td { white-space: pre-wrap; }
 td + td { text-align: right; font-variant-numeric: tabular-nums; }
 td.amount { white-space: nowrap; }
 tr.subtotal td { background: #${HIGHLIGHT_COLOURS.subtotal}; }

@@ -24,8 +24,8 @@ import {
   SHEET_FONT,
 } from '../../exports/exportLook.ts'
 import { sanitizeWorksheetName, toOneLine } from '../../exports/exportNames.ts'
+import { planSpreadPageSetup } from '../../exports/sheetPageSetup.ts'
 import { describeReportHeading, REPORT_EXPORT_FALLBACK_NAME } from './reportHeading.ts'
-import { isLandscape } from './reportLook.ts'
 
 const HEADING_FONT = { name: SHEET_FONT, size: 11, bold: true }
 const LINE_FONT = { name: SHEET_FONT, size: 10 }
@@ -35,7 +35,6 @@ const AMOUNT_WIDTH = 18
 const CENTRED = { horizontal: 'center', vertical: 'middle' } as const
 const SECTION_COLOUR = 'f3f4f6'
 const HEAD_ROWS = 4
-const A4 = 9
 
 type Heading = ReturnType<typeof describeReportHeading>
 
@@ -51,20 +50,17 @@ export async function writeReportSnapshotExcel(
   const headers = hasTables(detail.content)
     ? blocks[0]!.headers.map(nameColumn)
     : listSectionHeaders(detail.content)
+  const widths = headers.map((_, index) => getColumnWidth(index))
 
   const { Workbook } = await import('@cj-tech-master/excelts')
   const workbook = new Workbook()
   const sheet = workbook.addWorksheet(sanitizeWorksheetName(heading.title, REPORT_EXPORT_FALLBACK_NAME), {
     views: [{ state: 'frozen', ySplit: HEAD_ROWS }],
-    pageSetup: {
-      paperSize: A4,
-      orientation: isLandscape(detail.report_type) ? 'landscape' : 'portrait',
-      fitToPage: true,
-      fitToHeight: 0,
-    },
+    pageSetup: planSpreadPageSetup(widths, HEAD_ROWS),
   })
-  sheet.columns = headers.map((_, index) => ({ width: getColumnWidth(index) }))
+  sheet.columns = widths.map((width) => ({ width }))
   addHead(sheet, heading, headers)
+  if (sheet.pageSetup.printTitlesColumn) nameRightSheets(sheet, heading)
   addBlocks(sheet, blocks, headers.length)
   if (!hasTables(detail.content)) addTotals(sheet, buildTotalsBlock(detail.content), headers.length)
   await writeUserFile(runtime, filePath, await workbook.xlsx.writeBuffer())
@@ -99,6 +95,11 @@ function addParticulars(sheet: Worksheet, { ledger, unit }: Heading, unitColumn:
   row.getCell(unitColumn).value = unit
   const room = LABEL_WIDTH + (unitColumn - 2) * AMOUNT_WIDTH
   if (isTooWide(ledger, DEFAULT_FONT_SIZE, room)) row.getCell(1).alignment = { shrinkToFit: true }
+}
+
+/** Title and period are merged over all columns, so they print on the left of two sheets only. "&A" is the title. */
+function nameRightSheets(sheet: Worksheet, { period }: Heading): void {
+  Object.assign(sheet.headerFooter, { differentOddEven: true, evenHeader: `&C&A  ${period}` })
 }
 
 function addBlocks(sheet: Worksheet, blocks: ReportBlock[], width: number): void {
