@@ -48,6 +48,7 @@ test('a table too wide for the paper still ends at its edge, and its words keep 
 
 test.each<[string, TableCell, string]>([
   ['debit', { value: -1234567.5, isAmount: true }, '<td class="align-right">-1,234,567.50</td>'],
+  ['debit', { value: 19.99, isAmount: true }, '<td class="align-right">19.99</td>'],
   ['debit', { value: 0, isAmount: true, indentLevel: 3 }, '<td class="align-right">0.00</td>'],
   ['count', { value: 5 }, '<td class="align-left">5</td>'],
   ['summary', { value: null }, '<td class="align-left print-fit-cell">&nbsp;</td>'],
