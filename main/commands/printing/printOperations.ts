@@ -36,8 +36,8 @@ export async function updatePrintPreviewSettingsForActor(
   if (!document) throw refusal('CONFLICT', '打印任务预览设置更新失败', { jobId: job.id })
   try {
     const wanted = normalizePrintPreviewSettings({ ...job.settings, ...changes }, job.orientation)
-    const settings = applyLocks(document, wanted)
-    const layoutResult = await layoutPrintDocument(runtime, document, settings)
+    const layoutResult = await layoutPrintDocument(runtime, document, applyLocks(document, wanted))
+    const { settings } = layoutResult
     assertAccess()
     const layoutVersion = job.layoutVersion + 1
     savePrintJob(runtime, job, {

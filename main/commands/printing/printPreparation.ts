@@ -87,8 +87,9 @@ async function finishJob(access: PrintAccess, job: PrintJob, payload: PrintPrepa
     if (isGone()) return
     const db = access.getDatabase()
     const { type, ledgerId, document, controlLocks, settings: ownSettings } = createPrintDocument(db, payload)
-    const settings = controlLocks ? ownSettings : loadPersistedPreviewSettings(db, job, document.orientation)
-    const layoutResult = await layoutPrintDocument(runtime, document, settings)
+    const wanted = controlLocks ? ownSettings : loadPersistedPreviewSettings(db, job, document.orientation)
+    const layoutResult = await layoutPrintDocument(runtime, document, wanted)
+    const { settings } = layoutResult
     if (getAccessiblePrintJobForActor(access, job.id) !== job) return
     savePrintJob(runtime, job, {
       type,

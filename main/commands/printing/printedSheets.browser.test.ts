@@ -6,6 +6,7 @@ import type { ReportType } from '../../../shared/contracts/statement.ts'
 import { runCommand, saveTestVoucher } from '../../../test/support/books.ts'
 import { buildJournalPayload } from '../../../test/support/features/journalPrint.ts'
 import { openPrintBooks } from '../../../test/support/features/printBooks.ts'
+import { type StoredEntry, storeVoucher } from '../../../test/support/features/storedVouchers.ts'
 import { type PdfPage, POINTS_PER_MM, readPdf } from '../../../test/support/readPdf.ts'
 import { providePlatform } from '../../runtime/platformAccess.ts'
 import { secureWindows } from '../../security/windowSecurity.ts'
@@ -95,8 +96,7 @@ test.each<[StandardType, ReportType, Partial<PrintPreviewSettings>, number]>([
   '%s %s with %o has every line once, on %i sheet(s)',
   async (standard, reportType, settings, sheetCount) => {
     const books = await openPrintBooks({ standard })
-    const months = { month: '2026-01', startPeriod: '2026-01', endPeriod: '2026-01' }
-    const { id, content } = generateReportSnapshot(books.db, { ledgerId: 1, reportType, ...months })
+    const { id, content } = generateStatement(books, reportType)
     const { model, sheets } = await print(books, { type: 'report', snapshotId: id }, settings)
 
     expect([model.pageCount, sheets.length]).toEqual([sheetCount, sheetCount])
@@ -111,6 +111,52 @@ test.each<[StandardType, ReportType, Partial<PrintPreviewSettings>, number]>([
     expect(rows).toEqual([])
   },
 )
+
+test('a statement of one page takes one sheet where large amounts take the room of its labels, in a batch too', async () => {
+  const books = await openPrintBooks({ standard: 'npo' })
+  storeVoucher(books.db, 1, '2026-02-05', [
+    ['1121', 35_000_000_00],
+    ['410101', -12_000_000_00],
+    ['410102', -23_000_000_00],
+  ])
+  const snapshotIds = ['2026-01', '2026-02'].map(
+    (month) => generateStatement(books, 'activity_statement', month).id,
+  )
+  const batch = { type: 'batch', batchType: 'report', snapshotIds }
+  const { model, sheets } = await print(books, batch, { densityPreset: 'compact' })
+  expect([model.pageCount, sheets.length]).toEqual([2, 2])
+})
+
+test('the columns of an equity statement that hold only 0.00 leave their room to its labels', async () => {
+  const books = await openPrintBooks()
+  const credits = ['4001', '4002', '4101', '6001'].map((code): StoredEntry => [code, -2_000_000_00])
+  storeVoucher(books.db, 1, '2026-01-05', [['1122', 8_000_000_00], ...credits])
+  const snapshotId = generateStatement(books, 'equity_statement').id
+  const { sheets } = await print(books, { type: 'report', snapshotId })
+  expect(sheets.length).toBeLessThanOrEqual(4)
+  expect(sheets[0]!.text).toMatch(/一、上年年末余额.*8,000,000\.00/s)
+})
+
+test('a sub-line of a statement begins further right than a line of its own', async () => {
+  const books = await openPrintBooks()
+  const snapshotId = generateStatement(books, 'income_statement').id
+  const { sheets } = await print(books, { type: 'report', snapshotId })
+  const leftOf = (label: string) => sheets[0]!.words.find(({ text }) => text === label)!.left
+  expect(leftOf('利息收入')).toBeGreaterThan(leftOf('财务费用') + 3)
+})
+
+test('the empty frame below a lone voucher takes no sheet', async () => {
+  const books = await openPrintBooks()
+  const debits = Array.from({ length: 11 }, (): StoredEntry => ['1122', 1])
+  storeVoucher(books.db, 1, '2026-01-05', [...debits, ['2202', -11]])
+  const { sheets } = await print(books, {
+    type: 'voucher',
+    voucherIds: [1],
+    layout: 'double',
+    doubleGapPx: 24,
+  })
+  expect(sheets).toHaveLength(1)
+})
 
 test.each(['single', 'double'])(
   'in the %s layout only a voucher longer than a sheet is torn',
@@ -177,6 +223,10 @@ test('the largest amount stands whole in its cell, also on a page that nobody ha
   const rightOf = (sheet: PdfPage, amount: string) => sheet.words.find(({ text }) => text === amount)!.right
   expect(rightOf(sheets[4]!, '99,999,999,999.99')).toBeLessThan(rightOf(sheets[0]!, '1.00') + 1)
 })
+
+function generateStatement({ db }: Books, reportType: ReportType, month = '2026-01') {
+  return generateReportSnapshot(db, { ledgerId: 1, reportType, month, startPeriod: month, endPeriod: month })
+}
 
 /** The job's pages and its sheets. On none of these may a word leave the margins or lie over another. */
 async function print(

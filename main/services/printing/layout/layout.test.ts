@@ -73,6 +73,21 @@ test('measured rows fill a page to its last whole pixel, and each stands once th
 })
 
 test.each([
+  ['fits', [500], 100],
+  ['runs over until its rows have become lower', [600, 501, 500], 90],
+  ['fits at no scale', Array(15).fill(600), 30],
+])('a statement of one page that %s', async (_, heightAtEachScale, scalePercent) => {
+  const heights = heightAtEachScale.values()
+  provideFakeWindows({
+    script: () => ({ sheetWidth: 793.7, frameHeight: 122, rowHeights: [500, heights.next().value] }),
+  })
+  expect(await layOut([buildTable(2, { forceSinglePage: true })])).toMatchObject({
+    settings: { scalePercent },
+    diagnostics: { pageRowCounts: [2] },
+  })
+})
+
+test.each([
   ['the page does not load', { load: () => Promise.reject(new Error('no browser')) }],
   ['the browser dies', { script: () => Promise.reject(new Error('The browser has closed')) }],
   ['the answer misses rows', { script: () => ({ sheetWidth: 793.7, frameHeight: 0, rowHeights: [1] }) }],

@@ -14,6 +14,8 @@ const FIGURE = /^(?:[\w.,-]*\d[\w.,-]*|\S{1,2}-\d+)$/
 const LONGEST_FIGURE = 32
 /** The characters that a line of words keeps: the first of these that the paper has room for. */
 const WORD_LINE_LENGTHS = [8, 6, 4, 3, 2]
+/** The characters after which a heading may wrap. It stands once on a sheet, and the labels beside it in every row. */
+const HEADING_LINE_LENGTH = { aboveAmounts: 2, aboveWords: 4 }
 
 /** Each column's share of the table in percent, by its widest text. */
 export function buildColumnShares(
@@ -62,7 +64,11 @@ function listLeastShares(table: Table, settings: PrintPreviewSettings): number[]
 /** The widest figure of a column, and the widest of its other texts. */
 function measureColumn({ rows }: Table, column: TableColumn, index: number) {
   let figureEm = 0
-  let wordsEm = Math.min(measureEm(column.label), 4)
+  const hasAmounts = rows.some(({ cells }) => cells[index]?.isAmount)
+  let wordsEm = Math.min(
+    measureEm(column.label),
+    HEADING_LINE_LENGTH[hasAmounts ? 'aboveAmounts' : 'aboveWords'],
+  )
   for (const { cells } of rows) {
     const cell = cells[index]
     if (!cell) continue

@@ -64,6 +64,8 @@ th, td {
   vertical-align: middle;
 }
 th { white-space: pre-line; }
+/* Only its leading blanks mark a sub-line of a statement. */
+.print-segment:not(.print-segment-book) .print-table td { white-space: pre-wrap; }
 .print-row-subtotal { background: #${HIGHLIGHT_COLOURS.subtotal}; }
 .print-row-total { background: #${HIGHLIGHT_COLOURS.total}; }
 /* A cell grows with its text, so nothing needs clipping; a clip in every row triples the time of a long PDF. */
@@ -90,6 +92,8 @@ th { white-space: pre-line; }
 .voucher-page.double { display: flex; flex-direction: column; }
 .voucher-sheet-inner { padding: 8px 10px calc(var(--voucher-table-gap) + 16px + 8px); border: 1px solid #111827; }
 .voucher-sheet-empty { min-height: 120mm; }
+/* Below a long voucher, a wide gap or on turned paper the empty frame would take a sheet of its own. */
+@media print { .voucher-sheet-empty { display: none; } }
 .voucher-meta { margin-bottom: var(--voucher-table-gap); }
 .voucher-meta-triple { grid-template-columns: repeat(3, minmax(0, 1fr)); }
 /* The signatures stand in the frame's padding and take no room of their own. From a voucher's second sheet on the
