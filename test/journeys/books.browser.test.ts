@@ -61,14 +61,22 @@ test('from the balances to the entries, the voucher, the auxiliary books and a f
   await page.locator('::-p-aria([role="combobox"][name="科目"])').click()
   await page.keyboard.type('1405')
   await desktop.press('1405 库存商品')
-  await desktop.press('导出 PDF')
-  const file = join(appData, '明细.pdf')
-  await desktop.type('文件名', file)
-  await desktop.press('保存')
-  await expect.poll(() => existsSync(file), { timeout: 15_000 }).toBe(true)
-  expect(readPdf(file)[0]?.text).toMatch(
+  expect(await exportPdf('明细.pdf')).toMatch(
     /科目：1122 应收账款\s+2026-01-01 至 2026-01-31.*期初余额.*记-0001\s+赊销\s+1,234\.56\s+0\.00\s+借\s+1,234\.56/s,
   )
+
+  await desktop.press('账簿查询')
+  await page.locator('::-p-aria([role="button"][name="辅助明细账"])').click()
+  expect(await exportPdf('辅助.pdf')).toMatch(/科目：1122 应收账款 \/ 辅助科目：P1 项目P1\s+2026-01-01/)
+
+  async function exportPdf(name: string) {
+    const file = join(appData, name)
+    await desktop.press('导出 PDF')
+    await desktop.type('文件名', file)
+    await desktop.press('保存')
+    await expect.poll(() => existsSync(file), { timeout: 15_000 }).toBe(true)
+    return readPdf(file)[0]?.text
+  }
 })
 
 async function writeBooks(appData: string): Promise<void> {

@@ -53,10 +53,11 @@ const BOOK: Book<DetailRow> = {
     })
     const [subject, item] = [describeCoded(answer.subject), describeCoded(answer.auxiliary)]
     const { subtitle, periodLabel } = describeRange(query)
+    const titleMetaLines = [`科目：${subject}`, `辅助科目：${item}`]
     const heading = {
       subtitle: `${subject} / ${item} / ${subtitle}`,
-      subjectLabel: `科目：${subject}`,
-      titleMetaLines: [`科目：${subject}`, `辅助科目：${item}`],
+      subjectLabel: titleMetaLines.join(' / '),
+      titleMetaLines,
       periodLabel,
       conditions: `${subject} / ${describeItem(answer.auxiliary)} / ${periodLabel}`,
     }
