@@ -109,6 +109,7 @@ function StatementSection({ block, hasColumns }: { block: ReportBlock; hasColumn
   )
 }
 
+/** A cell keeps its blanks: two of them before a label are all that marks a sub-line. */
 function Lines({ rows }: { rows: TableCell[][] }) {
   return (
     <tbody>
@@ -118,7 +119,7 @@ function Lines({ rows }: { rows: TableCell[][] }) {
             <Cell
               key={index}
               align={index === 0 ? 'left' : 'right'}
-              className={index === 0 ? 'min-w-44 py-1' : 'whitespace-nowrap'}
+              className={index === 0 ? 'min-w-44 py-1 whitespace-pre-wrap' : 'whitespace-pre'}
             >
               {holdsAmount(cell) ? <Amount cents={cell.value} /> : cellText(cell)}
             </Cell>

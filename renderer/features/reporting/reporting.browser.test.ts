@@ -71,6 +71,16 @@ test('a cash-flow statement opens without its prior year, and a preview that fai
   await user.see('显示上年金额')
 })
 
+test('a sub-line stands further in than the line that it belongs to', async () => {
+  await openRow(`利润表 ${RANGE}`)
+  await user.see('利息收入')
+  const shownLabels = await application.page.$$eval('[role="dialog"] td', (cells) =>
+    cells.map((cell) => cell.innerText),
+  )
+  await user.pressKeys('Escape')
+  expect(shownLabels).toEqual(expect.arrayContaining(['财务费用', '  利息收入']))
+})
+
 test('a deletion stops at its first failure, and what it has deleted leaves the list', async () => {
   for (const name of [`利润表 ${RANGE}`, `资产负债表 ${MONTH}`, `所有者权益变动表 ${RANGE}`]) {
     await user.press('checkbox', `勾选报表 ${name}`)
