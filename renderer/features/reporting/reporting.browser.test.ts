@@ -75,6 +75,7 @@ test('a sub-line stands further in than the line that it belongs to', async () =
   await openRow(`利润表 ${RANGE}`)
   await user.see('利息收入')
   const shownLabels = await application.page.$$eval('[role="dialog"] td', (cells) =>
+    // biome-ignore lint/performance/useDomNodeTextContent: the stored text always has its blanks, the drawn one may not
     cells.map((cell) => cell.innerText),
   )
   await user.pressKeys('Escape')
