@@ -1,4 +1,4 @@
-import { appendFileSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, test } from 'vitest'
@@ -83,20 +83,21 @@ test('an archive holds the rows of one ledger and year, and the originals that a
   expect(await runCommand(admin, listArchivesCommand, { ledgerId: '2' })).toEqual([])
 })
 
-test('the year is plain text', async () => {
-  const { exportId, read } = await archive('%')
+test('a year without any rows is archived all the same', async () => {
+  const { exportId, read } = await archive('1999')
   expect([read('vouchers.json'), read('operation-logs.json')]).toEqual(['[]', '[]'])
   expect(await runCommand(admin, validateArchiveCommand, { exportId })).toMatchObject({ valid: true })
-  const { error } = await exportArchiveCommand(admin, {
-    ledgerId,
-    fiscalYear: 2026,
-    directoryPath: books.folder,
-  })
-  expect(error).toMatchObject({
-    code: 'FILE_OPERATION_FAILED',
-    details: { reason: 'fiscalYear 必须为字符串' },
-  })
 })
+
+test.each(['24', 'abc', '20260', ' 2026', '2026\n', '２０２６', 2026, undefined])(
+  'no archive is made of the year %j',
+  async (fiscalYear) => {
+    const directoryPath = join(books.folder, 'archives')
+    const { error } = await exportArchiveCommand(admin, { ledgerId, fiscalYear, directoryPath })
+    expect(error).toMatchObject({ code: 'VALIDATION_ERROR', details: { field: 'fiscalYear' } })
+    expect(existsSync(directoryPath)).toBe(false)
+  },
+)
 
 test('what another process changes between two reads is not half in the archive', async () => {
   const other = new DatabaseSync(books.databasePath)

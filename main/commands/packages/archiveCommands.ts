@@ -40,7 +40,7 @@ import { runFileOperation } from '../framework/fileOperation.ts'
 import { createObjectLog } from '../framework/operationLog.ts'
 import { withCommandResult } from '../framework/result.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
-import { type ChosenFolder, readChosenFolder } from './packagePayloads.ts'
+import { type ChosenFolder, readChosenFolder, readFiscalYear } from './packagePayloads.ts'
 import {
   listPackages,
   loadLedgerToPack,
@@ -73,12 +73,11 @@ export const exportArchiveCommand: Command<ExportedArchive> = (context, payload)
     const fields = fieldsOf(payload)
     const { id: ledgerId, name: ledgerName } = loadLedgerToPack(context, fields.ledgerId)
     const operationId = requireOperationId(fields.operationId)
+    const fiscalYear = readFiscalYear(fields.fiscalYear)
     let request: ArchiveRequest & ChosenFolder
     let published: PublishedArchive
     function describe() {
-      const { fiscalYear } = fields
       const folder = readChosenFolder(context.runtime, fields.directoryPath)
-      if (typeof fiscalYear !== 'string') throw new Error('fiscalYear 必须为字符串')
       request = { ledgerId, ledgerName, fiscalYear, exportedAt: formatLocalDateTime(context.now), ...folder }
       return { ledgerId, definedBy: [ledgerId, fiscalYear, resolve(folder.directoryPath)] }
     }

@@ -1,6 +1,7 @@
 import { isAbsolute, resolve } from 'node:path'
 import { parseDigits } from '../../../shared/isPositiveInteger.ts'
 import { assertUsablePlace } from '../../files/userFile.ts'
+import { invalid } from '../../runtime/commandError.ts'
 import type { UserData } from '../../runtime/runtimeContext.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import { normalizePositiveInteger } from '../framework/payloadNormalizers.ts'
@@ -8,6 +9,12 @@ import { normalizePositiveInteger } from '../framework/payloadNormalizers.ts'
 export function readPackagedLedgerId(value: unknown): number {
   const message = parseDigits(value) === undefined ? undefined : 'ledgerId 必须为有效正整数'
   return normalizePositiveInteger(value, 'ledgerId', message)
+}
+
+/** Anything else matches no row, and would give an empty archive that passes for the ledger's. */
+export function readFiscalYear(value: unknown): string {
+  if (typeof value === 'string' && /^\d{4}$/.test(value)) return value
+  throw invalid('fiscalYear 必须为四位数字的字符串，例如 "2025"', { field: 'fiscalYear' })
 }
 
 /** A number, or the digits that a flag brings as text. Anything else names nothing. */
