@@ -54,10 +54,10 @@ const UNDECLARED_PARENTS: Record<string, string> = {
   source_record_id: 'electronic_voucher_records',
 }
 
-/** Not about the ledger, or written by the move itself. */
+/** Not about the ledger, kept by each machine for itself, or written by the move itself. */
 const IS_COMPARED: Record<string, string> = {
   operation_logs: "module <> 'backup'",
-  system_settings: "key NOT LIKE 'backup%'",
+  system_settings: "key NOT GLOB '*_last_dir'",
   user_preferences: "key <> 'custom_wallpaper_relative_path'",
   users: "username <> 'newcomer'",
 }

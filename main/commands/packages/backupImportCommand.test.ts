@@ -123,6 +123,27 @@ test('an administrator’s import brings users without rights, settings and pref
   ])
 })
 
+test('the remembered folders stay as this machine has them', async () => {
+  for (const key of ['report_export_last_dir', 'backup_last_dir'])
+    writeSystemSetting(admin.db, key, 'Z:\\报表')
+  for (const { actor } of [admin, books.signIn({ username: 'wang' })])
+    updateUserPreferences(admin.db, actor!.id, { tax_template_export_last_dir: 'Z:\\税务' })
+  const { packagePath } = await backUp(admin, ledgerId)
+
+  const here = openInstallation()
+  writeSystemSetting(here.admin.db, 'report_export_last_dir', 'reports')
+  writeSystemSetting(here.admin.db, 'book_query_export_last_dir', 'books')
+  updateUserPreferences(here.admin.db, here.admin.actor!.id, { tax_template_export_last_dir: 'taxes' })
+  await runCommand(here.admin, importBackupCommand, { packagePath })
+
+  expect(listValues("SELECT value FROM system_settings WHERE key LIKE '%dir' ORDER BY key")).toEqual([
+    dirname(packagePath),
+    'books',
+    'reports',
+  ])
+  expect(listValues('SELECT value FROM user_preferences')).toEqual(['taxes'])
+})
+
 test('anybody else’s import grants them the ledger, signs them out and leaves the settings alone', async () => {
   addWallpaper(admin)
   const backup = await backUp(admin, ledgerId)

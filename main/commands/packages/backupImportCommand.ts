@@ -26,10 +26,9 @@ import { BACKUPS } from './backupCommands.ts'
 import { readOptionalId, readPackagePath } from './packagePayloads.ts'
 import { loadPackage, requirePackageRights } from './packageRecords.ts'
 
-/** A package with its record, or with the folder in which the user found it. */
+/** A package that the user found in a folder has no record. */
 interface ImportSource extends BackupArtifactPaths {
   record?: BackupPackageRow
-  packagePath?: string
 }
 
 interface PlannedImport extends ImportSource {
@@ -73,7 +72,7 @@ function locateByPath(db: DatabaseSync, sentPath: unknown): ImportSource {
   const packagePath = readPackagePath(sentPath)
   if (!packagePath) throw invalid('请提供账套备份目录路径')
   rememberFolderOf(db, BACKUP_IMPORT_LAST_DIR_KEY, packagePath)
-  return { ...resolveBackupArtifactPaths(packagePath), packagePath }
+  return resolveBackupArtifactPaths(packagePath)
 }
 
 function readManifest(manifestPath: string): unknown {
@@ -85,7 +84,7 @@ function readManifest(manifestPath: string): unknown {
 
 function importLedger(
   context: CommandContext,
-  { backupPath, manifestPath, record, packagePath, operationId, manifestDigest }: PlannedImport,
+  { backupPath, manifestPath, record, operationId, manifestDigest }: PlannedImport,
   { targetPath, commitCandidate, planAssets }: Replacement,
 ): void {
   requirePackageRights(context, record?.ledger_id ?? null)
@@ -101,8 +100,6 @@ function importLedger(
     expectedManifestDigest: manifestDigest,
     closeBooks: closeDatabase,
     appendImportLog(db, result) {
-      // The package's settings have taken the place of what was remembered a moment ago.
-      if (packagePath) rememberFolderOf(db, BACKUP_IMPORT_LAST_DIR_KEY, packagePath)
       appendActorOperationLog(
         { db, actor },
         {

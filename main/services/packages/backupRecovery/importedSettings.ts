@@ -8,35 +8,38 @@ import { copyMeasured, isSameMeasure } from '../packageFiles.ts'
 import type { ImportAssetFolders } from './ledgerImportRequest.ts'
 import { mappedId } from './ledgerRows.ts'
 
-/** The package's is an id of another installation: here it would open another client's books. */
-const DEFAULT_LEDGER_KEY = 'default_ledger_id'
+/**
+ * The keys whose values make sense only where they were stored. The package's default ledger would open another
+ * client's books here, and its remembered folders lie on another machine's disks.
+ */
+const IS_LOCAL_KEY = `(key = 'default_ledger_id' OR key GLOB '*_last_dir')`
 
 const USERS = { table: 'users' }
 
 type WallpaperFolders = ImportAssetFolders & { packageDir: string; userDataPath: string }
 
-/** Puts the package's settings and preferences in the place of all local ones. The users must be mapped. */
+/** Puts the package's settings and preferences in the place of this installation's. The users must be mapped. */
 export function replaceSettingsAndPreferences(
   db: DatabaseSync,
   wallpapers: LedgerBackupSettingsAsset[],
   folders: WallpaperFolders,
 ): void {
   replaceSettings(db)
-  db.prepare('DELETE FROM main.user_preferences WHERE key <> ?').run(DEFAULT_LEDGER_KEY)
+  db.exec(`DELETE FROM main.user_preferences WHERE NOT ${IS_LOCAL_KEY}`)
   db.prepare(
     `INSERT INTO main.user_preferences (user_id, key, value, updated_at)
      SELECT ${mappedId('source.user_id', USERS)}, key, value, updated_at FROM package.user_preferences AS source
-     WHERE key NOT IN (?, ?) ORDER BY source.user_id, key`,
-  ).run(DEFAULT_LEDGER_KEY, USER_WALLPAPER_KEY)
+     WHERE NOT ${IS_LOCAL_KEY} AND key <> ? ORDER BY source.user_id, key`,
+  ).run(USER_WALLPAPER_KEY)
   for (const wallpaper of wallpapers) importWallpaper(db, wallpaper, folders)
 }
 
 function replaceSettings(db: DatabaseSync): void {
-  db.exec('DELETE FROM main.system_settings')
+  db.exec(`DELETE FROM main.system_settings WHERE NOT ${IS_LOCAL_KEY}`)
   db.prepare(
     `WITH translated AS (
        SELECT key, iif(key = ?, CAST(${mappedId('source.value', USERS)} AS TEXT), value) AS value
-       FROM package.system_settings AS source)
+       FROM package.system_settings AS source WHERE NOT ${IS_LOCAL_KEY})
      INSERT INTO main.system_settings (key, value)
      SELECT key, value FROM translated WHERE value IS NOT NULL ORDER BY key`,
   ).run(LAST_LOGIN_USER_ID_KEY)
