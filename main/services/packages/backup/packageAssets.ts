@@ -4,6 +4,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
 import { isRegularFile } from '../../../files/fileIdentity.ts'
 import { copyMeasured, toNameLabel } from '../packageFiles.ts'
+import { markAlteredAttachments, type PackedFile } from './alteredAttachments.ts'
 import {
   ATTACHMENTS_FOLDER,
   type LedgerBackupAttachment,
@@ -17,26 +18,38 @@ interface FileRow {
   original_name: string
   stored_name: string
   stored_path: string
+  sha256: string
 }
 
 /** Packs the originals of the electronic vouchers, and lets the rows of the package's database point to the copies. */
 export function copyLedgerAttachments(db: DatabaseSync, packageDir: string): LedgerBackupAttachment[] {
   mkdirSync(join(packageDir, ATTACHMENTS_FOLDER))
   const rows = db
-    .prepare('SELECT id, original_name, stored_name, stored_path FROM electronic_voucher_files ORDER BY id')
+    .prepare(
+      'SELECT id, original_name, stored_name, stored_path, sha256 FROM electronic_voucher_files ORDER BY id',
+    )
     .all() as unknown as FileRow[]
   const names = planPackedNames(rows)
   const update = db.prepare(
-    'UPDATE electronic_voucher_files SET stored_name = ?, stored_path = ?, sha256 = ?, file_size = ? WHERE id = ?',
+    'UPDATE electronic_voucher_files SET stored_name = ?, stored_path = ?, file_size = ? WHERE id = ?',
   )
-  return rows.map((row, index) => {
+  const packed: PackedFile[] = []
+  const attachments = rows.map((row, index) => {
     if (!isRegularFile(row.stored_path)) throw new Error(`电子凭证附件缺失：${row.stored_path}`)
     const storedName = names[index]!
     const relativePath = `${ATTACHMENTS_FOLDER}/${storedName}`
     const measure = copyMeasured(row.stored_path, resolveContainedPath(packageDir, relativePath))
-    update.run(storedName, relativePath, measure.checksum, measure.fileSize, row.id)
+    update.run(storedName, relativePath, measure.fileSize, row.id)
+    packed.push({
+      id: row.id,
+      storedPath: row.stored_path,
+      receivedSha256: row.sha256,
+      packedSha256: measure.checksum,
+    })
     return { relativePath, originalName: row.original_name, storedName, ...measure }
   })
+  markAlteredAttachments(db, packed)
+  return attachments
 }
 
 /** Packs the wallpaper of every user, whether they work on this ledger or not. */
