@@ -1,6 +1,6 @@
-import { lstatSync } from 'node:fs'
 import { isAbsolute, join, parse, relative, resolve, sep, win32 } from 'node:path'
 import { isWindowsName } from '../../shared/windowsNames.ts'
+import { findEntryAt } from './possiblePath.ts'
 
 /**
  * Turns a relative path from a plan, a manifest or a package into an absolute path that lies below the base
@@ -44,7 +44,7 @@ export function assertReachedWithoutLinks(target: string): void {
   let prefix = root
   for (const segment of ['', ...target.slice(root.length).split(sep)]) {
     prefix = join(prefix, segment)
-    const entry = lstatSync(prefix, { throwIfNoEntry: false })
+    const entry = findEntryAt(prefix)
     if (!entry) return
     if (entry.isSymbolicLink()) throw new Error('路径包含链接或 reparse 目录')
   }

@@ -1,4 +1,5 @@
-import { linkSync, lstatSync, statSync, unlinkSync } from 'node:fs'
+import { linkSync, statSync, unlinkSync } from 'node:fs'
+import { findEntryAt } from './possiblePath.ts'
 import { renameEntry } from './renameEntry.ts'
 
 /** How the systems refuse a hard link on a memory stick or a network drive. */
@@ -6,23 +7,21 @@ const NO_HARD_LINKS = ['EPERM', 'ENOTSUP', 'ENOSYS', 'EISDIR', 'EINVAL']
 
 /** Whether anything stands at the path, be it a link that leads nowhere. */
 export function pathExists(path: string): boolean {
-  return lstatSync(path, { throwIfNoEntry: false }) !== undefined
+  return findEntryAt(path) !== undefined
 }
 
 /** Links are followed. False also for a path that can't be looked at. */
 export function isRegularFile(path: string): boolean {
-  return findEntry(path)?.isFile() ?? false
+  return findLinkedEntry(path)?.isFile() ?? false
 }
 
 export function isDirectory(path: string): boolean {
-  return findEntry(path)?.isDirectory() ?? false
+  return findLinkedEntry(path)?.isDirectory() ?? false
 }
 
 /** Whether both paths lead to one and the same regular file. */
 export function isSameFile(firstPath: string, secondPath: string): boolean {
-  const [first, second] = [firstPath, secondPath].map((path) =>
-    lstatSync(path, { bigint: true, throwIfNoEntry: false }),
-  )
+  const [first, second] = [firstPath, secondPath].map(findEntryAt)
   return Boolean(first?.isFile() && second?.isFile() && first.dev === second.dev && first.ino === second.ino)
 }
 
@@ -45,7 +44,7 @@ export function moveFileToFreePlace(fromPath: string, toPath: string): void {
   unlinkSync(fromPath)
 }
 
-function findEntry(path: string) {
+function findLinkedEntry(path: string) {
   try {
     return statSync(path)
   } catch {

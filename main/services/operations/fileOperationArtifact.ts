@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs'
+import { mkdirSync, rmdirSync, unlinkSync } from 'node:fs'
 import { dirname, isAbsolute, join } from 'node:path'
 import { assertSynchronousOperation, isDeferred } from '../../database/auditedTransaction.ts'
 import { assertReachedWithoutLinks } from '../../files/containedPath.ts'
@@ -7,6 +7,7 @@ import { writeDurable } from '../../files/durableFile.ts'
 import { pathExists } from '../../files/fileIdentity.ts'
 import { ensureDirectory } from '../../files/fileIntegrity.ts'
 import { fingerprintTree, flushTree, type TreeInventory, treeDigest, walkTree } from '../../files/fileTree.ts'
+import { assertPossiblePath } from '../../files/possiblePath.ts'
 import { renameEntry } from '../../files/renameEntry.ts'
 import {
   type ArtifactRecoveryPlan,
@@ -45,8 +46,9 @@ export function prepareFileOperationArtifact(
     directory: artifactDirectoryName(operationId),
     owner: randomUUID(),
   }
-  // A folder behind a link is refused before the plan is stored: the recovery could not reach it either.
-  artifactRoot(plan)
+  // Before the plan is stored: the recovery reaches no folder behind a link, nor one that cannot exist.
+  assertPossiblePath(parent)
+  assertPossiblePath(join(artifactRoot(plan), 'staging'))
   journal.saveRecoveryPlan(lease, operationId, plan)
 
   const container = createContainer(plan)
@@ -82,7 +84,8 @@ export const fileOperationArtifactRecovery: FileOperationHandler = {
     const container = artifactRoot(plan)
     if (!pathExists(container)) return
     if (!isBareContainer(container)) removeContents(plan, savePlan)
-    rmSync(join(container, OWNER_FILE_NAME), { force: true })
+    const marker = join(container, OWNER_FILE_NAME)
+    if (pathExists(marker)) unlinkSync(marker)
     rmdirSync(container)
   },
 }

@@ -94,12 +94,19 @@ test('the first error reaches the user even when the rest cannot be settled', ()
   })
 })
 
-test('no replacement while another operation is unsettled', () => {
+test.each<[object[], string]>([
+  [[{}], ''],
+  [[{ parent: 'stick', directory: 'operation-1' }, {}], `：${join('stick', 'operation-1')}`],
+  [[{ targetPath: 'books', assetPath: 'assets' }], '：assets'],
+])('no replacement while others are unsettled, whose folders are named: %j', (plans, folders) => {
   const lease = journal.tryAcquire()!
-  const { operationId } = journal.plan(lease, identityOf())
-  journal.transition(lease, operationId, 'recovery_required')
+  for (const plan of plans) {
+    const { operationId } = journal.plan(lease, identityOf())
+    journal.saveRecoveryPlan(lease, operationId, plan)
+    journal.transition(lease, operationId, 'recovery_required')
+  }
   lease.release()
-  expect(() => importLedger()).toThrow('存在尚未恢复完成的文件操作，禁止替换数据库')
+  expect(() => importLedger()).toThrow(new Error(`存在尚未恢复完成的文件操作，禁止替换数据库${folders}`))
   expect(journal.getRecoveryRecord(identity.operationId)).toBeUndefined()
 })
 

@@ -2,7 +2,8 @@ import { lstatSync } from 'node:fs'
 import { isAbsolute, join, parse, relative, resolve, sep } from 'node:path'
 import { resolveContainedPath } from '../../files/containedPath.ts'
 import { isSameFile, moveFileToFreePlace, pathExists } from '../../files/fileIdentity.ts'
-import { treeDigest } from '../../files/fileTree.ts'
+import { treeDigest, walkTree } from '../../files/fileTree.ts'
+import { assertPossiblePath } from '../../files/possiblePath.ts'
 import { renameEntry } from '../../files/renameEntry.ts'
 import {
   artifactDirectoryName,
@@ -43,6 +44,12 @@ export function prepareFileOperationDeletion(
     if (isWithin(original, parent)) throw new Error('删除暂存目录不得位于删除目标内')
     return { original, name: `item-${index}`, digest: treeDigest(original) }
   })
+  for (const { original, name } of deletionEntries) {
+    // In the container everything lies deeper. What is too deep to be read there could not be put back.
+    assertPossiblePath(
+      join(parent, artifactDirectoryName(operationId), 'staging', name, findLongestPath(original)),
+    )
+  }
   const moveTargets = (staging: string) => {
     for (const { original, name } of deletionEntries) renameEntry(original, join(staging, name))
   }
@@ -115,6 +122,12 @@ function putBack(container: string, { original, name, digest }: DeletionEntry): 
     if (pathExists(original)) throw new Error('原位置已被占用，禁止覆盖恢复')
     renameEntry(moved, original)
   }
+}
+
+function findLongestPath(root: string): string {
+  return [...walkTree(root)]
+    .map(({ path }) => path)
+    .reduce((longest, path) => (Buffer.byteLength(path) > Buffer.byteLength(longest) ? path : longest))
 }
 
 /** Whether the path is the folder or lies anywhere in it. */

@@ -1,8 +1,9 @@
 import { linkSync, renameSync, unlinkSync, writeFileSync } from 'node:fs'
-import { dirname, isAbsolute, join } from 'node:path'
+import { dirname, isAbsolute, join, resolve } from 'node:path'
 import { resolveContainedPath } from '../../files/containedPath.ts'
 import { isSameFile, moveFileToFreePlace, pathExists } from '../../files/fileIdentity.ts'
 import { flushFolder } from '../../files/fileTree.ts'
+import { assertPossiblePath } from '../../files/possiblePath.ts'
 import { artifactDirectoryName } from './artifactPlan.ts'
 import {
   assertFileOperationArtifactOwner,
@@ -23,6 +24,8 @@ export function prepareFileOperationFileExport(
   contents: string,
 ): void {
   if (!isAbsolute(target)) throw new Error('导出文件必须使用显式绝对路径')
+  assertPossiblePath(target)
+  assertPossiblePath(planExportPaths(operationId, dirname(target), target).withdrawn)
   const write = (staging: string) => writeFileSync(join(staging, 'export'), contents, { flag: 'wx' })
   const result = prepareFileOperationArtifact(journal, lease, operationId, dirname(target), write, {
     exportTarget: target,
@@ -59,9 +62,14 @@ function readExport({ recoveryPlan, operationId }: FileOperationRecord): ExportP
   if (typeof parent !== 'string' || typeof exportTarget !== 'string' || !isAbsolute(exportTarget)) {
     throw new Error('导出恢复计划无效')
   }
+  return planExportPaths(operationId, parent, exportTarget)
+}
+
+function planExportPaths(operationId: string, parent: string, exportTarget: string): ExportPaths {
   const result = `${artifactDirectoryName(operationId)}/result`
   return {
-    target: exportTarget,
+    // With a slash at its end, the name of a file could not even be looked at.
+    target: resolve(exportTarget),
     exported: resolveContainedPath(parent, `${result}/export`),
     withdrawn: resolveContainedPath(parent, `${result}/withdrawn`),
   }

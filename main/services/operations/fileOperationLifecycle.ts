@@ -21,6 +21,7 @@ import {
   type FileOperationIdentity,
   type FileOperationKind,
   type FileOperationRecord,
+  findOperationFolder,
   requireOperationId,
 } from './fileOperationRecord.ts'
 
@@ -111,9 +112,7 @@ export class FileOperationLifecycle {
     if (db.isTransaction) throw new Error('数据库替换不得嵌套在事务中')
     return this.#withLease((lease) => {
       const operationId = requireOperationId(identity.operationId)
-      if (journal.listUnsettled().some((other) => other.operationId !== operationId)) {
-        throw new Error('存在尚未恢复完成的文件操作，禁止替换数据库')
-      }
+      assertOthersSettled(journal, operationId)
       const planned = journal.plan(lease, identity)
       const earlier = this.#settleEarlierRun(
         lease,
@@ -224,6 +223,17 @@ export class FileOperationLifecycle {
     const resultDigest = journal.savePreparedResult(lease, operationId, result)
     recordFileOperationCommit(db, { operationId, journalId: journal.journalId, requestHash, resultDigest })
   }
+}
+
+/** Only a person can settle what is left, and has to know where to look. */
+function assertOthersSettled(journal: FileOperationJournal, operationId: string): void {
+  const others = journal.listUnsettled().filter((other) => other.operationId !== operationId)
+  if (others.length === 0) return
+  const folders = others.flatMap(
+    (other) => findOperationFolder(journal.requireRecord(other.operationId)) ?? [],
+  )
+  const message = '存在尚未恢复完成的文件操作，禁止替换数据库'
+  throw new Error(folders.length > 0 ? `${message}：${folders.join('、')}` : message)
 }
 
 function assertSynchronous(

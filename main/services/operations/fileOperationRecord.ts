@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
 import type { AuditLogState } from '../../../shared/contracts/auditLog.ts'
 import { sqliteErrorCode } from '../../runtime/sqliteErrors.ts'
 
@@ -62,6 +63,13 @@ export function requireOperationId(value?: unknown): string {
 /** Without a plan the operation ended before it touched any file. */
 export function hasRecoveryPlan({ recoveryPlan }: FileOperationRecord): boolean {
   return Object.keys(recoveryPlan).length > 0
+}
+
+/** The operation's container, or the folder of an import's attachments. The disk is not looked at. */
+export function findOperationFolder({ recoveryPlan }: FileOperationRecord): string | undefined {
+  const { parent, directory, assetPath } = recoveryPlan
+  if (typeof parent === 'string' && typeof directory === 'string') return join(parent, directory)
+  return typeof assetPath === 'string' ? assetPath : undefined
 }
 
 /** The category under which the journal keeps an error: never its message, which may name paths or people. */
