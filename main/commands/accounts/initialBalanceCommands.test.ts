@@ -83,7 +83,7 @@ test('a save replaces the balances that it names', async () => {
     ledgerId,
     period: '2027-01',
   })
-  expect(await listBalances('2027-01')).toEqual(['1001 300 0'])
+  expect(await listBalances('2027-01')).toEqual(['1001 300 0', '1122 0 500', '2001 0 29'])
   expect(db.prepare('SELECT period, is_closed FROM periods ORDER BY period').all()).toEqual([
     { period: '2025-07', is_closed: 1 },
     { period: '2027-01', is_closed: 0 },

@@ -3,12 +3,13 @@ import type { InitialBalanceRow } from '../../../shared/contracts/requests/initi
 import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
 import { parseAmountToCents, readAmountCents } from '../../../shared/money.ts'
 import { getStartPeriodForYear, isPeriod, parsePeriod } from '../../../shared/periods.ts'
+import { readTransaction } from '../../database/readTransaction.ts'
 import { withLaterJanuariesFollowing } from '../closing/laterJanuaries.ts'
 import { listOpeningAmounts, type NetAmounts } from '../closing/netAmounts.ts'
 import { isCarriedJanuary, sumClosingBalances } from '../closing/yearEndCarry.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
 import { ensurePeriodRow } from '../ledgers/periodRow.ts'
-import { type InitialBalance, prepareOpeningWrites } from './openingWrites.ts'
+import { type InitialBalance, prepareOpeningWrites, toSides } from './openingWrites.ts'
 
 /** Amounts in yuan, as they were typed. */
 export interface InitialBalanceInput {
@@ -17,8 +18,48 @@ export interface InitialBalanceInput {
   creditAmount: string
 }
 
-/** The whole chart by code. Balances of subjects that are gone do not show. */
+/**
+ * The whole chart by code. Balances of subjects that are gone do not show. Once a later January holds any row, a
+ * subject without one shows the balance it goes on from: a sheet would send a blank back as a typed zero.
+ */
 export function listInitialBalances(db: DatabaseSync, ledgerId: number, period: string): InitialBalanceRow[] {
+  return readTransaction(db, () => {
+    const chart = listStoredBalances(db, ledgerId, period)
+    const stored = listOpeningAmounts(db, ledgerId, period)
+    if (stored.size === 0) return chart
+    const olderBalances = sumOlderBalances(db, { ledgerId, period })
+    return chart.map((row) => {
+      if (stored.has(row.subject_code)) return row
+      const { debitCents, creditCents } = toSides(olderBalances.get(row.subject_code) ?? 0n)
+      return { ...row, debit_amount: debitCents, credit_amount: creditCents }
+    })
+  })
+}
+
+/** Replaces the balances of the given subjects; all others stay. */
+export function saveInitialBalances(
+  db: DatabaseSync,
+  { ledgerId, period, entries }: { ledgerId: number; period: string; entries: InitialBalanceInput[] },
+): void {
+  if (!isPeriod(period)) throw new Error('期初期间格式应为 YYYY-MM')
+  const { start_period } = loadLedger(db, ledgerId)
+  checkOpeningPeriod(period, start_period)
+  const place = { ledgerId, period }
+  const olderBalances = sumOlderBalances(db, place)
+  const readOpening = (): NetAmounts =>
+    new Map([...olderBalances, ...listOpeningAmounts(db, ledgerId, period)])
+  const opening = readOpening()
+  const balances = entries.map((entry) => readBalance(entry, opening))
+  withLaterJanuariesFollowing(db, [place], () => {
+    ensurePeriodRow(db, ledgerId, period)
+    writeBalances(db, place, balances, olderBalances)
+    // A January that opens with no amount at all is one that nobody has opened yet: a blank sheet was saved.
+    const hasAmount = [...readOpening().values()].some(Boolean)
+    if (!hasAmount && isCarriedJanuary(start_period, period)) removeZeroRows(db, place)
+  })
+}
+
+function listStoredBalances(db: DatabaseSync, ledgerId: number, period: string): InitialBalanceRow[] {
   return db
     .prepare(
       `SELECT subjects.code AS subject_code, subjects.name AS subject_name, balance_direction,
@@ -30,22 +71,10 @@ export function listInitialBalances(db: DatabaseSync, ledgerId: number, period: 
     .all({ ledgerId, period }) as unknown as InitialBalanceRow[]
 }
 
-/** Replaces the balances of the given subjects; all others stay. */
-export function saveInitialBalances(
-  db: DatabaseSync,
-  { ledgerId, period, entries }: { ledgerId: number; period: string; entries: InitialBalanceInput[] },
-): void {
-  if (!isPeriod(period)) throw new Error('期初期间格式应为 YYYY-MM')
-  const { start_period } = loadLedger(db, ledgerId)
-  checkOpeningPeriod(period, start_period)
-  const stored = listOpeningAmounts(db, ledgerId, period)
-  const balances = entries.map((entry) => readBalance(entry, stored))
-  const place = { ledgerId, period }
-  withLaterJanuariesFollowing(db, [place], () => {
-    ensurePeriodRow(db, ledgerId, period)
-    if (isCarriedJanuary(start_period, period)) writeCarriedJanuary(db, place, balances)
-    else writeBalances(db, place, balances)
-  })
+/** What the subjects without a row in this month go on from: for a later January, the end of the year before. */
+function sumOlderBalances(db: DatabaseSync, { ledgerId, period }: LedgerPeriod): NetAmounts {
+  if (!isCarriedJanuary(loadLedger(db, ledgerId).start_period, period)) return new Map()
+  return sumClosingBalances(db, ledgerId, parsePeriod(period).year - 1)
 }
 
 function checkOpeningPeriod(period: string, startPeriod: string): void {
@@ -57,9 +86,9 @@ function checkOpeningPeriod(period: string, startPeriod: string): void {
   }
 }
 
-function readBalance(entry: InitialBalanceInput, stored: NetAmounts): InitialBalance {
+function readBalance(entry: InitialBalanceInput, opening: NetAmounts): InitialBalance {
   const subjectCode = entry.subjectCode.trim()
-  const storedCents = Number(stored.get(subjectCode) ?? 0n)
+  const storedCents = Number(opening.get(subjectCode) ?? 0n)
   const debitCents = readAmount(entry.debitAmount, '借方金额', storedCents)
   const creditCents = readAmount(entry.creditAmount, '贷方金额', -storedCents)
   if (debitCents > 0 && creditCents > 0) throw new Error(`科目 ${subjectCode} 借贷不可同时有值`)
@@ -72,37 +101,24 @@ function readAmount(text: string, label: string, storedCents: number): number {
   return isUntouched ? storedCents : parseAmountToCents(text, label)
 }
 
-/**
- * A subject without a row goes on from its older balance. So a zero that is typed over such a balance is a row
- * too, as long as the January holds any amount: without one it is a January that nobody has opened yet.
- */
-function writeCarriedJanuary(
-  db: DatabaseSync,
-  place: LedgerPeriod,
-  balances: readonly InitialBalance[],
-): void {
-  const { ledgerId, period } = place
-  const lastYear = parsePeriod(period).year - 1
-  const olderBalances = balances.some(isZero) ? sumClosingBalances(db, ledgerId, lastYear) : undefined
-  writeBalances(db, place, balances, olderBalances)
-  db.prepare(
-    `DELETE FROM initial_balances WHERE ledger_id = :ledgerId AND period = :period AND NOT EXISTS (
-       SELECT 1 FROM initial_balances
-       WHERE ledger_id = :ledgerId AND period = :period AND (debit_amount <> 0 OR credit_amount <> 0))`,
-  ).run({ ledgerId, period })
-}
-
+/** A subject without a row goes on from its older balance. So a zero that is typed over such a balance is a row too. */
 function writeBalances(
   db: DatabaseSync,
   place: LedgerPeriod,
   balances: readonly InitialBalance[],
-  olderBalances?: NetAmounts,
+  olderBalances: NetAmounts,
 ): void {
   const { write, remove } = prepareOpeningWrites(db, place)
   for (const balance of balances) {
-    if (isZero(balance) && !olderBalances?.get(balance.subjectCode)) remove(balance.subjectCode)
+    if (isZero(balance) && !olderBalances.get(balance.subjectCode)) remove(balance.subjectCode)
     else write(balance)
   }
+}
+
+function removeZeroRows(db: DatabaseSync, { ledgerId, period }: LedgerPeriod): void {
+  db.prepare(
+    'DELETE FROM initial_balances WHERE ledger_id = ? AND period = ? AND debit_amount = 0 AND credit_amount = 0',
+  ).run(ledgerId, period)
 }
 
 function isZero({ debitCents, creditCents }: InitialBalance): boolean {

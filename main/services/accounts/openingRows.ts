@@ -19,6 +19,12 @@ export function listOpeningRows(db: DatabaseSync, ledgerId: number, period: stri
   return new Map(rows.map(({ code, ...row }) => [code, row]))
 }
 
+/** Whether the subject's opening row already holds what happened in that month. */
+export function isInOpeningRow(rows: ReadonlyMap<string, OpeningRow>, code: string, month: string): boolean {
+  const row = rows.get(code)
+  return row !== undefined && month < row.period
+}
+
 /**
  * The latest month among the rows. What lies before it counts as the year-end carry counted it: posted vouchers only,
  * carry-forward vouchers included. Else a voucher would count for the subjects without a row, and not for the others.

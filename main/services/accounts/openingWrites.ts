@@ -1,10 +1,17 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
+import { toExactCents } from '../../../shared/money.ts'
 
 export interface InitialBalance {
   subjectCode: string
   debitCents: number
   creditCents: number
+}
+
+/** A balance of debit less credit as an opening row holds it. The sign alone chooses the side. */
+export function toSides(netCents: bigint): Omit<InitialBalance, 'subjectCode'> {
+  const cents = toExactCents(netCents)
+  return { debitCents: Math.max(cents, 0), creditCents: Math.max(-cents, 0) }
 }
 
 /** Writes or removes the opening rows of one month, subject by subject. */

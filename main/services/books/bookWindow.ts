@@ -4,6 +4,7 @@ import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
 import {
   findCarriedPeriod,
   getOpeningPeriod,
+  isInOpeningRow,
   listOpeningRows,
   type OpeningRow,
 } from '../accounts/openingRows.ts'
@@ -30,12 +31,6 @@ export function readBookWindow(db: DatabaseSync, ledger: LedgerRow, query: BookQ
   return { filter, startDate, openingRows }
 }
 
-/** Whether the subject's opening row already holds what happened on that day. */
-export function isInOpeningRow({ openingRows }: BookWindow, code: string, date: string): boolean {
-  const row = openingRows.get(code)
-  return row !== undefined && date < `${row.period}-01`
-}
-
 /** By code, the figures of each subject alone. A subject without opening row and entries has none. */
 export function buildExactSubjectStats(db: DatabaseSync, window: BookWindow): Map<string, SubjectStat> {
   const stats = new Map<string, SubjectStat>()
@@ -44,7 +39,7 @@ export function buildExactSubjectStats(db: DatabaseSync, window: BookWindow): Ma
   }
   for (const span of cutIntoSpans(window)) {
     for (const { code, debitCents, creditCents } of sumLedgerEntries(db, span)) {
-      if (isInOpeningRow(window, code, span.fromDate)) continue
+      if (isInOpeningRow(window.openingRows, code, span.fromDate.slice(0, 7))) continue
       const stat = stats.getOrInsertComputed(code, createEmptySubjectStat)
       if (span.fromDate < window.startDate) stat.openingCents += debitCents - creditCents
       else {

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import { type ClosingBooks, openClosingBooks } from '../../../test/support/features/closingBooks.ts'
+import { listInitialBalancesCommand } from '../../commands/accounts/initialBalanceCommands.ts'
 import { executeCarryForwardCommand, reopenPeriodCommand } from '../../commands/closing/periodCommands.ts'
 import { writeSystemSetting } from '../settings/systemSettings.ts'
 
 const OPENING = { 1122: 100, 4001: -100 }
 const PURCHASE = { 1403: 30, 2202: -30 }
 const SALE = { 1122: 7, 6001: -7 }
+const TYPED = { 1405: 20, 2241: -20 }
 const WITH_PURCHASE = { ...OPENING, ...PURCHASE }
 
 async function closeBothYears({ close }: ClosingBooks): Promise<void> {
@@ -138,6 +140,38 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
       await books.act('bookkeep', id)
     },
     { 1122: 0, 1123: 100, 4001: -100 },
+    { 1123: 100, 4001: -100, ...PURCHASE },
+  ],
+  [
+    'a few rows are typed behind an open December, and both years are posted into',
+    async (books) => {
+      const id = await books.book(SALE, { status: 1 })
+      await books.saveOpening('2026-01', TYPED)
+      await books.enter('2026-01')
+      await books.book({ 1123: 10, 1122: -10 })
+      await books.close('2026-12')
+      await books.act('bookkeep', id)
+    },
+    TYPED,
+    { ...TYPED, 1122: 97, 1123: 10, 4001: -100, 6001: -7 },
+  ],
+  [
+    'the one row that was typed agrees with the open year, and a voucher on it is posted there',
+    async (books) => {
+      await books.saveOpening('2026-01', { 1122: 100 })
+      await books.book(SALE)
+    },
+    { 1122: 107, 4001: -100, 6001: -7 },
+    {},
+  ],
+  [
+    'a balance moves to another subject in two saves, the zero first',
+    async (books) => {
+      await books.saveOpening('2026-01', { 1122: 0 })
+      await books.saveOpening('2026-01', { 1123: 100 })
+      await books.close('2026-12')
+    },
+    { 1122: 0, 1123: 100 },
     { 1123: 100, 4001: -100 },
   ],
   [
@@ -163,6 +197,26 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
   await books.saveOpening('2025-11', OPENING)
   await act(books)
   expect([books.readOpening('2026-01'), books.readOpening('2027-01')]).toEqual([first, second])
+})
+
+test('a January with a few typed rows lists the older balances beside them, for a sheet to send back', async () => {
+  const books = await openClosingBooks({ startPeriod: '2025-12' })
+  const list = async () =>
+    (await books.run(listInitialBalancesCommand, { period: '2026-01' }))
+      .filter((row) => row.debit_amount || row.credit_amount)
+      .map((row) => `${row.subject_code} ${row.debit_amount / 100} ${row.credit_amount / 100}`)
+  await books.saveOpening('2025-12', OPENING)
+  expect(await list()).toEqual([])
+  await books.saveOpening('2026-01', { ...TYPED, 1122: 0, 1123: 100 })
+  await books.book(PURCHASE)
+  expect(await list()).toEqual([
+    '1123 100 0',
+    '1403 30 0',
+    '1405 20 0',
+    '2202 0 30',
+    '2241 0 20',
+    '4001 0 100',
+  ])
 })
 
 test('a carried balance above the limit for typed amounts can be saved as it stands, and only so', async () => {

@@ -36,7 +36,10 @@ function findEarliestMonths(months: readonly LedgerPeriod[]): Map<number, string
   return earliest
 }
 
-/** The years, earliest first, whose closing balances stand in a January after this month. */
+/**
+ * The years, earliest first, whose closing balances open a January after this month. A subject without a row there
+ * goes on from the year before, and so agrees with it.
+ */
 function listYearsInStep(db: DatabaseSync, ledgerId: number, after: string): number[] {
   const query = prepareOnce(
     db,
@@ -47,6 +50,6 @@ function listYearsInStep(db: DatabaseSync, ledgerId: number, after: string): num
     const year = Number(period.slice(0, 4)) - 1
     const openings = listOpeningAmounts(db, ledgerId, period)
     const closings = [...sumClosingBalances(db, ledgerId, year)]
-    return closings.every(([code, balance]) => balance === (openings.get(code) ?? 0n)) ? [year] : []
+    return closings.every(([code, balance]) => balance === (openings.get(code) ?? balance)) ? [year] : []
   })
 }

@@ -18,14 +18,14 @@ export function sumMonthMovements(
   return readNetAmounts(db, toMovementQuery(vouchers), ledgerId, period)
 }
 
-/** What all posted vouchers of these months moved. */
+/** What all posted vouchers moved from one month until before another. */
 export function sumPostedMovements(
   db: DatabaseSync,
   ledgerId: number,
-  { from, to }: { from: string; to: string },
+  { from, before }: { from: string; before: string },
 ): NetAmounts {
-  const vouchers = `period BETWEEN ? AND ? AND status = ${POSTED}`
-  return readNetAmounts(db, toMovementQuery(vouchers), ledgerId, from, to)
+  const vouchers = `period >= ? AND period < ? AND status = ${POSTED}`
+  return readNetAmounts(db, toMovementQuery(vouchers), ledgerId, from, before)
 }
 
 /** The opening rows of exactly this month. */

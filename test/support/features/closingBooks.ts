@@ -1,4 +1,5 @@
 import { saveInitialBalancesCommand } from '../../../main/commands/accounts/initialBalanceCommands.ts'
+import { listSubjectBalancesCommand } from '../../../main/commands/books/bookCommands.ts'
 import { closePeriodCommand } from '../../../main/commands/closing/periodCommands.ts'
 import type { Command } from '../../../main/commands/framework/types.ts'
 import { updateLedgerCommand } from '../../../main/commands/ledgers/ledgerCommands.ts'
@@ -50,6 +51,15 @@ export async function openClosingBooks(ledger?: Parameters<typeof createTestLedg
       return Object.fromEntries(
         query.all(ledgerId, period).map(({ code, cents }) => [code, Number(cents) / 100]),
       )
+    },
+    /** What the books show at the start or the end of a day, for the subjects that have a balance then. */
+    async readBalances(part: 'opening' | 'ending', date: string): Promise<Amounts> {
+      const rows = await run(listSubjectBalancesCommand, { startDate: date, endDate: date })
+      const balances = rows.map((row) => [
+        row.subject_code,
+        (row[`${part}_debit_amount`] - row[`${part}_credit_amount`]) / 100,
+      ])
+      return Object.fromEntries(balances.filter(([, yuan]) => yuan !== 0))
     },
     readLogs(module: string) {
       const query = db.prepare('SELECT * FROM operation_logs WHERE module = ? AND ledger_id = ? ORDER BY id')

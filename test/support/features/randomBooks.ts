@@ -12,9 +12,13 @@ type Draw = (limit: number) => number
 /** Booked freely, these would move the profit without the equity, or the other way round. */
 const LEFT_ALONE = { enterprise: ['5301', '6901'], npo: ['3101', '3102'] }
 
+/** An asset and a liability that no voucher names, so that a January stays balanced whatever is typed for both. */
+const TYPED_ONLY = { enterprise: ['1405', '2202'], npo: ['1201', '2202'] } as const
+
 /**
  * Books over two year ends, from any month of 2024, with vouchers in whole yuan. Some are posted late or never, some
- * months are carried forward and closed. `neverClosed` holds the same vouchers without any month end.
+ * months are carried forward and closed. Behind a December that was left open, two opening rows may be typed.
+ * `neverClosed` holds the same vouchers and typed rows without any month end.
  */
 export async function keepRandomBooks(standard: StandardType, seed: number) {
   const draw = createDraw(seed)
@@ -29,8 +33,15 @@ export async function keepRandomBooks(standard: StandardType, seed: number) {
     await each.saveOpening(ledger.startPeriod, Object.fromEntries(opening))
 
   const vouchers: { month: string; entries: BookedEntry[]; ids: [number, number]; isPosted: boolean }[] = []
+  const typedOpenings = new Map<string, Record<string, number>>()
+  let followsOpenMonth = false
   for (const month of months) {
     for (const each of [books, neverClosed]) await each.enter(month)
+    if (month.endsWith('-01') && followsOpenMonth && draw(4) > 0) {
+      const typed = drawTypedOpening(standard, draw)
+      for (const each of [books, neverClosed]) await each.saveOpening(month, typed)
+      typedOpenings.set(month, typed)
+    }
     for (let count = draw(5); count > 0; count--) {
       const entries = standard === 'npo' && draw(8) === 0 ? drawTransfer(draw) : drawEntries(subjects, draw)
       const ids: [number, number] = [await books.draft(...entries), await neverClosed.draft(...entries)]
@@ -42,15 +53,19 @@ export async function keepRandomBooks(standard: StandardType, seed: number) {
       await neverClosed.postDraft(voucher.ids[1])
       voucher.isPosted = true
     }
+    followsOpenMonth = true
     if (draw(4) === 0) continue
     await books.carryForward(month)
-    if (draw(4) > 0) await books.close(month)
+    followsOpenMonth = draw(4) === 0
+    if (!followsOpenMonth) await books.close(month)
   }
 
   return {
     books,
     neverClosed,
     months,
+    /** What was typed into each later January, in yuan by subject code. */
+    typedOpenings,
     /** Debit less credit in yuan of what was booked in "2025-01..2025-06" on some subjects. */
     sumBooked(
       range: string,
@@ -70,9 +85,9 @@ export async function keepRandomBooks(standard: StandardType, seed: number) {
 /** Few enough that each is booked again and again: the cash, and some of every category. */
 function chooseSubjects(standard: StandardType, draw: Draw): StandardSubjectDefinition[] {
   const chart = getStandardSubjects(standard)
+  const unbooked = [...LEFT_ALONE[standard], ...TYPED_ONLY[standard]]
   const leaves = chart.filter(
-    ({ code }) =>
-      !LEFT_ALONE[standard].includes(code) && !chart.some(({ parent_code }) => parent_code === code),
+    ({ code }) => !unbooked.includes(code) && !chart.some(({ parent_code }) => parent_code === code),
   )
   const groups = Map.groupBy(leaves, ({ category, is_cash_flow }) => (is_cash_flow ? 'cash' : category))
   return [...groups].flatMap(([name, group]) =>
@@ -91,6 +106,12 @@ function drawEntries(subjects: readonly StandardSubjectDefinition[], draw: Draw)
     const isFlow = is_cash_flow && chosen.some((other, at) => !other.is_cash_flow && amounts[at]! * yuan < 0)
     return [code, yuan, isFlow ? `CF${String(1 + draw(20)).padStart(2, '0')}` : undefined]
   })
+}
+
+function drawTypedOpening(standard: StandardType, draw: Draw): Record<string, number> {
+  const [asset, liability] = TYPED_ONLY[standard]
+  const yuan = 1 + draw(5000)
+  return { [asset]: yuan, [liability]: -yuan }
 }
 
 function drawTransfer(draw: Draw): BookedEntry[] {

@@ -11,9 +11,11 @@ const REPORT_TYPES = {
   npo: ['balance_sheet', 'activity_statement', 'cashflow_statement'],
 } as const
 
-test.each(
-  STANDARD_TYPES.flatMap((standard) => SEEDS.map((seed): [StandardType, number] => [standard, seed])),
-)(
+const HISTORIES = STANDARD_TYPES.flatMap((standard) =>
+  SEEDS.map((seed): [StandardType, number] => [standard, seed]),
+)
+
+test.each(HISTORIES)(
   'random %s books of the seed %i: the statements agree from January to any month',
   async (standard, seed) => {
     const random = await keepRandomBooks(standard, seed)
@@ -31,6 +33,28 @@ test.each(
         )
         expect(closed, `${type} with and without closing, ${range}`).toEqual(neverClosed)
       }
+    }
+  },
+)
+
+test.each(HISTORIES)(
+  'random %s books of the seed %i: no balance changes over New Year but those that were typed',
+  async (standard, seed) => {
+    const { books, typedOpenings } = await keepRandomBooks(standard, seed)
+    const [opening, closing] = standard === 'npo' ? [0, 1] : [1, 0]
+    const readColumn = (month: string, column: number) =>
+      Object.entries(readFigures(books.build('balance_sheet', month)))
+        .map(([label, yuan]) => [label, yuan[column]])
+        .filter(([, yuan]) => yuan !== 0)
+    for (const year of [2024, 2025]) {
+      const [december, january] = [`${year}-12`, `${year + 1}-01`]
+      const typed = typedOpenings.get(january)
+      expect(await books.readBalances('opening', `${january}-01`), `the books, ${january}`).toEqual({
+        ...(await books.readBalances('ending', `${december}-31`)),
+        ...typed,
+      })
+      if (typed) continue
+      expect(readColumn(january, opening), `the sheet, ${january}`).toEqual(readColumn(december, closing))
     }
   },
 )

@@ -3,6 +3,7 @@ import {
   findCarriedPeriod,
   getEffectiveLedgerStartPeriod,
   getOpeningPeriod,
+  isInOpeningRow,
   listOpeningRows,
 } from '../../../accounts/openingRows.ts'
 import { addAmount, type EntrySum, listEntrySums } from './entrySums.ts'
@@ -71,7 +72,7 @@ function listBalances(
   const carriedPeriod = findCarriedPeriod(rows) ?? ledgerStart
   const nets = new Map([...rows].map(([code, { netCents }]) => [code, netCents]))
   for (const sum of sums) {
-    if (sum.month < ledgerStart || sum.month < (rows.get(sum.code)?.period ?? ledgerStart)) continue
+    if (sum.month < ledgerStart || isInOpeningRow(rows, sum.code, sum.month)) continue
     // The latest opening rows hold the earlier years' profit. There the carry-forward vouchers must count, or the
     // subjects that they emptied would show that profit a second time.
     const counts = sum.month < carriedPeriod ? sum.isPosted : isEffective(sum, includeUnpostedVouchers)
