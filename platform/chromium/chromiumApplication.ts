@@ -1,9 +1,8 @@
-import { spawn } from 'node:child_process'
-import { stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import type { Application, ApplicationPath, ChildProcessGone } from '../application.ts'
 import { startApplication } from '../applicationProcess.ts'
 import { createListeners } from '../listeners.ts'
+import { openFolder } from './openFolder.ts'
 
 export interface ApplicationOptions {
   appData: string
@@ -66,18 +65,5 @@ export function createChromiumApplication(
     openFolder,
     tellAllWindowsClosed: allWindowsClosed.tell,
     tellChildProcessGone: childProcessGone.tell,
-  }
-}
-
-async function openFolder(path: string): Promise<string> {
-  const opener = { win32: 'explorer.exe', darwin: 'open' }[process.platform as string] ?? 'xdg-open'
-  try {
-    if (!(await stat(path)).isDirectory()) return `不是文件夹：${path}`
-    const child = spawn(opener, [path], { detached: true, stdio: 'ignore' })
-    await new Promise((resolve, reject) => child.once('spawn', resolve).once('error', reject))
-    child.unref()
-    return ''
-  } catch (error) {
-    return `无法打开文件夹 ${path}：${(error as Error).message}`
   }
 }
