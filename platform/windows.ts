@@ -63,7 +63,7 @@ export interface PrintOptions {
   deviceName?: string
 }
 
-/** Success means that a job reached the printer's queue. */
+/** Success means that a job reached the printer's queue, or that the system's dialog took the pages, as for a file. */
 export type PrintAnswer = { success: true } | { success: false; reason: string }
 
 export interface PdfOptions {

@@ -1,7 +1,7 @@
 import type { PrintAnswer, PrintOptions } from '../../windows.ts'
 import type { Session } from '../browser/browserPipe.ts'
 import type { Engine } from '../engine.ts'
-import { whenJobArrives } from './printQueue.ts'
+import { awaitPrinter } from './printQueue.ts'
 import { printRules } from './printRules.ts'
 
 /**
@@ -27,8 +27,7 @@ export async function printInOwnBrowser(
     const { frameTree } = await page.session.send('Page.getFrameTree')
     await page.session.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html: result.value })
     await page.session.send('Runtime.evaluate', { expression: 'setTimeout(() => print())' })
-    const isPrinted = await whenJobArrives(latestJob, 60_000)
-    return isPrinted ? { success: true } : { success: false, reason: '打印机没有收到任务' }
+    return await awaitPrinter(latestJob)
   } finally {
     await browser.close()
   }

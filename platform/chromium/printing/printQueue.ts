@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
+import type { PrintAnswer } from '../../windows.ts'
 
 export interface PrintQueue {
   printers: string[]
@@ -43,6 +44,12 @@ async function listLines(program: string, args: string[]): Promise<string[]> {
     .split('\n')
     .map((line) => line.trim())
     .filter((line) => line !== '')
+}
+
+/** The answer for pages that must reach a printer's queue, which a long document may need a while for. */
+export async function awaitPrinter(latestJob: number): Promise<PrintAnswer> {
+  const isPrinted = await whenJobArrives(latestJob, 60_000)
+  return isPrinted ? { success: true } : { success: false, reason: '打印机没有收到任务' }
 }
 
 /** Waits for a job that comes after this one. */
