@@ -15,6 +15,7 @@ export function createPlatform(options: Pick<ChromiumPlatformOptions, 'headless'
   const { appDataPath, documentsPath } = createNodeRuntimeContext()
   return createChromiumPlatform({
     title: 'Zelk Accounting',
+    iconFile: join(findInstallFolder(), 'resources', 'icon.svg'),
     applicationId: 'dev.zelk.accounting',
     uiFolder: join(findInstallFolder(), 'build', 'ui'),
     bridges: { main: mainBridgeScript, printPreview: printPreviewBridgeScript },

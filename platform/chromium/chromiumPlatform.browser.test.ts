@@ -17,6 +17,7 @@ const waitFor = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000 })
 
 const folder = createSuiteFolder()
 const uiFolder = join(folder, 'ui')
+const iconFile = join(folder, 'icon.svg')
 let platform: ChromiumPlatform
 const allClosed = vi.fn()
 
@@ -24,6 +25,7 @@ beforeAll(() => {
   mkdirSync(join(uiFolder, 'renderer'), { recursive: true })
   writeFileSync(join(uiFolder, 'renderer', 'index.html'), '<title>凭证</title><input id="summary">')
   writeFileSync(join(uiFolder, 'secret.json'), '{}')
+  writeFileSync(iconFile, '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64"/>')
   platform = createChromiumPlatform({
     appData: folder,
     documents: folder,
@@ -32,6 +34,7 @@ beforeAll(() => {
     isPackaged: true,
     title: '凭证',
     uiFolder,
+    iconFile,
     bridges: { main: mainBridgeScript, printPreview: printPreviewBridgeScript },
     offeredRequests: { printPreview: PRINT_PREVIEW_REQUESTS },
     headless: true,
@@ -217,6 +220,41 @@ test('a local page file has one address, whatever its path, and sees no other fi
   ])
   await expect(window.load({ file: join(folder, 'missing.html') })).rejects.toThrow('cannot be loaded')
   window.destroy()
+})
+
+test('a preview has the icon and a name for people, also before its page has told a title', async () => {
+  const window = openWindow('printPreview')
+  const session = await platform.engine.sessionOf(window)
+  const readTitle = async () => (await session.send('Target.getTargetInfo')).targetInfo.title
+  const measureIcon = () =>
+    window.contents.runScript(`{
+      const icon = Object.assign(new Image(), { src: document.querySelector('link[rel=icon]')?.href })
+      icon.decode().then(() => icon.width)
+    }`)
+  await waitFor(async () => expect([await readTitle(), await measureIcon()]).toEqual(['凭证', 64]))
+
+  const file = join(folder, 'untitled.html')
+  writeFileSync(file, '<title></title>')
+  await window.load({ file })
+  expect([await readTitle(), await measureIcon()]).toEqual(['打印预览', 64])
+  window.destroy()
+})
+
+test('two previews show each its own file, and one outlives the loss of the other', async () => {
+  const windows = [openWindow('printPreview'), openWindow('printPreview')] as const
+  for (const [index, window] of windows.entries()) {
+    const file = join(folder, `job-${index}.html`)
+    writeFileSync(file, `<title>${index}</title>`)
+    await window.load({ file })
+  }
+  const [first, second] = windows
+  await first.contents.runScript('document.title = "old"')
+  first.contents.reload()
+  await waitFor(async () => expect(await first.contents.runScript('document.title')).toBe('0'))
+  ;(await platform.engine.sessionOf(first)).send('Page.crash').catch(() => {})
+  await waitFor(() => expect(first.contents.isCrashed()).toBe(true))
+  expect(await second.contents.runScript('document.title')).toBe('1')
+  for (const window of windows) window.destroy()
 })
 
 test('a lost page process is told, and the empty window still asks before it closes', async () => {

@@ -9,7 +9,12 @@ import { staysOffScreen } from './chromiumWindow.ts'
 import { createChromiumWindows } from './chromiumWindows.ts'
 import { createDialogs } from './dialogs/dialogs.ts'
 import type { Engine } from './engine.ts'
-import { PAGE_GONE_ADDRESS, pageGoneDocument } from './page/pageDocuments.ts'
+import {
+  BLANK_ADDRESS,
+  describeBlankPage,
+  PAGE_GONE_ADDRESS,
+  pageGoneDocument,
+} from './page/pageDocuments.ts'
 import { createPageServer } from './page/pageServer.ts'
 import { type PageEquipment, preparePage } from './page/preparePage.ts'
 import { createPanels } from './panels/panels.ts'
@@ -19,6 +24,8 @@ import { renderPdf } from './printing/renderPdf.ts'
 export interface ChromiumPlatformOptions extends ApplicationOptions, PageEquipment {
   /** Stands in a window's title bar until its page has loaded. */
   title: string
+  /** An SVG picture, for the windows whose pages bring no icon of their own. */
+  iconFile?: string
   /** Names the application's windows to the system, which groups them by it. */
   applicationId?: string
   /** The folder of the built pages. */
@@ -40,6 +47,7 @@ export interface ChromiumPlatform extends Platform {
 export function createChromiumPlatform(options: ChromiumPlatformOptions): ChromiumPlatform {
   const server = createPageServer(options.uiFolder)
   server.serve(PAGE_GONE_ADDRESS, pageGoneDocument)
+  server.serve(BLANK_ADDRESS, describeBlankPage(options.title, options.iconFile))
   const browsers = createBrowsers({
     headless: options.headless ?? false,
     title: options.title,
@@ -55,10 +63,14 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
   const messages = createChromiumMessages()
   const windows = createChromiumWindows({
     uiFolder: options.uiFolder,
+    iconFile: options.iconFile,
     server,
     openPage: (window) => {
       const { width, height, x: left, y: top } = window
-      return browsers.openPage(staysOffScreen(window) ? 'hidden' : 'screen', { width, height, left, top })
+      const place = { width, height, left, top }
+      if (staysOffScreen(window)) return browsers.openPage('hidden', place)
+      // The main window comes with the browser's start, before anything can be served.
+      return browsers.openPage('screen', place, window.bridge === 'main' ? undefined : BLANK_ADDRESS)
     },
     preparePage: (page, window) => preparePage(page, window, options),
     askToStopPage,

@@ -24,6 +24,7 @@ import { refusePermissions } from './page/permissions.ts'
 
 export interface WindowHost {
   uiFolder: string
+  iconFile?: string
   server: PageServer
   /** Opens the browser's window; nothing is loaded in it yet. */
   openPage(options: WindowOptions): Promise<WindowPage>
@@ -231,7 +232,8 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     isVisible: () => isVisible,
     async load(source: PageSource) {
       stopServing()
-      document = describePage(source, { contentsId: id, uiFolder: host.uiFolder, refused })
+      const { uiFolder, iconFile } = host
+      document = describePage(source, { contentsId: id, uiFolder, iconFile, refused })
       stopServing = host.server.serve(document.address, document)
       await loadDocument()
       if (!isReady) ready.tell()

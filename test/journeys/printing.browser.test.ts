@@ -57,7 +57,7 @@ test('two vouchers from the list to a PDF, and a preview that ends with the sign
   await desktop.press('打开打印预览')
   await desktop.see('共 2 页')
 
-  const preview = (await page.browser().pages()).find((other) => other.url().startsWith('https://page-'))!
+  const preview = (await page.browser().pages()).find((other) => other.url().startsWith('https://window-'))!
   await preview.select('[name=marginPreset]', 'extra-narrow')
   await preview.waitForFunction('__PRINT_PREVIEW_MODEL__.layoutVersion === 2')
   const filePath = join(appData, '凭证.pdf')

@@ -1,13 +1,15 @@
 import type { WindowPage } from '../chromiumWindow.ts'
 import type { PageRequest } from '../engine.ts'
+import { buildBlankHtml, numberAddress } from '../page/pageDocuments.ts'
 import { type BrowserExit, type RunningBrowser, startBrowser } from './browserProcess.ts'
+import { buildSizeFlag } from './windowPlace.ts'
 
 /** "screen" opens real windows; "hidden" lays pages out without one and needs no display. */
 export type BrowserKind = 'screen' | 'hidden'
 
 export interface Browsers {
-  /** Starts the browser when it isn't running. */
-  openPage(kind: BrowserKind, place: Omit<PageRequest, 'url'>): Promise<WindowPage>
+  /** Starts the browser when it isn't running. Without an address that is served, the page opens empty. */
+  openPage(kind: BrowserKind, place: Omit<PageRequest, 'url'>, servedAddress?: string): Promise<WindowPage>
   close(): Promise<void>
 }
 
@@ -36,7 +38,12 @@ export function createBrowsers({
   let pageCount = 0
 
   async function start(kind: BrowserKind, firstPage: PageRequest): Promise<RunningBrowser> {
-    const browser = await startBrowser({ headless: headless || kind === 'hidden', args }, firstPage)
+    const isHeadless = headless || kind === 'hidden'
+    // Nothing is served before the browser has been prepared, so such a page can't come with its start.
+    // Its size does: a browser that was told none opens a preview maximized whenever the last one was.
+    const browser = await (firstPage.url.startsWith('https:')
+      ? startBrowser({ headless: isHeadless, args: [...args, buildSizeFlag(firstPage)] })
+      : startBrowser({ headless: isHeadless, args }, firstPage))
     browser.onceGone((exit) => {
       running.delete(kind)
       afterGone(browser, exit)
@@ -55,9 +62,11 @@ export function createBrowsers({
   }
 
   return {
-    async openPage(wanted, place) {
+    async openPage(wanted, place, servedAddress) {
       const kind = headless ? 'hidden' : wanted
-      const request = { url: buildBlankAddress(kind, title, ++pageCount), ...place }
+      const count = ++pageCount
+      const url = servedAddress ? numberAddress(servedAddress, count) : buildBlankAddress(kind, title, count)
+      const request = { url, ...place }
       const browser = await ensureRunning(kind, request)
       try {
         return { ...(await browser.openPage(request)), browser }
@@ -78,6 +87,6 @@ export function createBrowsers({
 /** A page that nobody sees takes its process over to the next one; a window needs a title and a ground. */
 function buildBlankAddress(kind: BrowserKind, title: string, count: number): string {
   if (kind === 'hidden') return `about:blank#${count}`
-  const html = `<title>${title}</title><body style="background:#f5f7f9"><!--${count}-->`
+  const html = `${buildBlankHtml(title)}<!--${count}-->`
   return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`
 }

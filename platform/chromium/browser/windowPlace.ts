@@ -17,9 +17,13 @@ const OUTER_FRAME = { top: 38, side: 6 }
 export function listWindowFlags({ url, width, height, left, top }: PageRequest): string[] {
   return [
     `--app=${url}`,
-    `--window-size=${width},${height}`,
+    buildSizeFlag({ width, height }),
     ...(left === undefined || top === undefined ? [] : [`--window-position=${left},${top}`]),
   ]
+}
+
+export function buildSizeFlag({ width, height }: Pick<PageRequest, 'width' | 'height'>): string {
+  return `--window-size=${width},${height}`
 }
 
 /** The browser puts its windows into a corner, and gives a further one the size of the last. */

@@ -1,7 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { escapeHtml } from '../../../shared/escapeHtml.ts'
 import { pageFileUrl } from '../../pageFileUrl.ts'
 import type { PageSource } from '../../windows.ts'
+import { addIcon } from './pageIcon.ts'
 import { type ServedDocument, UI_ORIGIN } from './pageServer.ts'
 
 export type Refusal = 'navigation' | 'embeddedViews' | 'newWindows' | 'permissions'
@@ -10,8 +12,16 @@ export const PANEL_ORIGIN = 'https://dialog.invalid'
 
 const UI_PAGES = { main: 'renderer/index.html' }
 
+// Until a page's title has been read, its window's title bar shows its host: so these hosts are names for people.
+export const BLANK_ADDRESS = 'https://zelk-accounting/'
+const FILE_ADDRESS = 'https://打印预览/'
 /** Stands in a window whose page has crashed, so that the user can still be asked before it closes. */
-export const PAGE_GONE_ADDRESS = 'https://gone.invalid/'
+export const PAGE_GONE_ADDRESS = new URL('https://页面已停止工作/').href
+
+/** An address of one window's own. A user name is the one part of it that no title bar shows. */
+export function numberAddress(address: string, count: number): string {
+  return Object.assign(new URL(address), { username: `window-${count}` }).href
+}
 
 export const pageGoneDocument: ServedDocument = {
   read: async () =>
@@ -23,6 +33,15 @@ export const pageGoneDocument: ServedDocument = {
   },
 }
 
+/** What a window shows until its own page has loaded. */
+export function buildBlankHtml(title: string): string {
+  return `<title>${escapeHtml(title)}</title><body style="background:#f5f7f9">`
+}
+
+export function describeBlankPage(title: string, iconFile?: string): ServedDocument {
+  return { read: () => addIcon(buildBlankHtml(title), iconFile), headers: {} }
+}
+
 export interface PageDocument extends ServedDocument {
   /** Where the browser loads it. */
   address: string
@@ -30,10 +49,17 @@ export interface PageDocument extends ServedDocument {
   url: string
 }
 
-/** A local page file gets an origin of its own: its page reaches neither the UI nor another file. */
+interface PageSetting {
+  contentsId: number
+  uiFolder: string
+  iconFile?: string
+  refused: ReadonlySet<Refusal>
+}
+
+/** A local page file stands apart from the UI's origin and may load nothing: it reaches neither the UI nor another file. */
 export function describePage(
   page: PageSource,
-  { contentsId, uiFolder, refused }: { contentsId: number; uiFolder: string; refused: ReadonlySet<Refusal> },
+  { contentsId, uiFolder, iconFile, refused }: PageSetting,
 ): PageDocument {
   if ('ui' in page) {
     const address = `${UI_ORIGIN}/${UI_PAGES[page.ui]}`
@@ -42,9 +68,9 @@ export function describePage(
   }
   const file = resolve(page.file)
   return {
-    address: `https://page-${contentsId}.invalid/`,
+    address: numberAddress(FILE_ADDRESS, contentsId),
     url: pageFileUrl(file),
-    read: async () => admitPanels(await readFile(file, 'utf8')),
+    read: async () => addIcon(admitPanels(await readFile(file, 'utf8')), iconFile),
     headers: buildHeaders(FILE_POLICY, refused),
   }
 }

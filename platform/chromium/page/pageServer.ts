@@ -24,11 +24,16 @@ type Request = CDPEvents['Fetch.requestPaused']
 export function createPageServer(uiFolder: string): PageServer {
   const documents = new Map<string, ServedDocument>()
 
+  /** What is served without a user name is there for every one. */
+  function findDocument(address: string): ServedDocument | undefined {
+    return documents.get(address) ?? documents.get(Object.assign(new URL(address), { username: '' }).href)
+  }
+
   async function answer(root: Session, { requestId, request, resourceType }: Request): Promise<void> {
     try {
       const address = request.url.replace(/[?#].*$/, '')
       const document =
-        resourceType === 'Document' ? documents.get(address) : findUiFile(uiFolder, address, request.method)
+        resourceType === 'Document' ? findDocument(address) : findUiFile(uiFolder, address, request.method)
       if (!document) throw new Error(`Refused: ${request.url}`)
       const body = Buffer.from((await document.read()) as Uint8Array)
       const headers = {
