@@ -52,6 +52,10 @@ test('the log goes on at the next row, there and back again', async () => {
   await user.press('button', '下一页')
   expect(await readRowIds('第 2 页 · 本页 12 条')).toEqual(second)
 
+  application.refuse('auditLog:export', '不允许导出')
+  await user.press('button', '导出当前页 CSV')
+  await user.see('不允许导出')
+
   await page.locator('::-p-aria(操作人 ID)').fill('abc')
   await page.keyboard.press('Enter')
   await user.see('账套和操作人 ID 必须是正整数')

@@ -13,6 +13,8 @@ export interface ApplicationPage {
   sent: RequestName[]
   /** Keeps back the answer to the next such request until the returned function is called. */
   hold(request: RequestName): () => void
+  /** Refuses the next such request in these words. It does not reach the books. */
+  refuse(request: RequestName, error: string): void
 }
 
 /**
@@ -29,13 +31,17 @@ export async function openApplicationPage(
   const asker = ipc.openWindow(actor)
   const sent: RequestName[] = []
   const held = new Map<string, Promise<void>>()
+  const refusals = new Map<string, string>()
 
   const page = await openHeadlessPage('test/support/applicationPageStart.tsx', size)
   await page.exposeFunction('askMain', async (request: RequestName, args: unknown[]) => {
     sent.push(request)
     const isReleased = held.get(request)
     held.delete(request)
-    const [answer] = await Promise.allSettled([ipc.messages.call(asker, request, ...args), isReleased])
+    const error = refusals.get(request)
+    refusals.delete(request)
+    const reply = error ? { success: false, error } : ipc.messages.call(asker, request, ...args)
+    const [answer] = await Promise.allSettled([reply, isReleased])
     if (answer.status === 'rejected') throw answer.reason
     return answer.value
   })
@@ -51,5 +57,6 @@ export async function openApplicationPage(
       held.set(request, promise)
       return resolve
     },
+    refuse: (request, error) => void refusals.set(request, error),
   }
 }

@@ -105,6 +105,25 @@ test('a refusal is heard by somebody who has left the ledger and come back', asy
   await user.see('示例公司 2026-02 的结账未完成：当前期间尚未执行损益结转，不能结账')
 })
 
+test('the state of a month that is answered late does not replace that of the month on show', async () => {
+  await user.press('button', '确定')
+  const answerFebruary = application.hold('period:status')
+  await user.chooseLedger(FOUNDATION)
+  await application.page.locator('[aria-label="选择会计期间"]').click({ count: 3 })
+  await user.type('202601⏎')
+  await user.see('结账状态：已结账（')
+  await user.settle(answerFebruary)
+  expect(await user.readPage()).toContain('结账状态：已结账（')
+})
+
+test('a reopening that is refused is not told as done', async () => {
+  application.refuse('period:reopen', '后续期间已结账')
+  await user.press('button', '反结账')
+  await user.press('button', '确定')
+  await user.see('后续期间已结账')
+  expect(await user.readPage()).not.toContain('反结账完成')
+})
+
 /** As a hand does it: the second click comes when the page has long answered the first. */
 async function doubleClick(name: string): Promise<void> {
   const { mouse } = application.page

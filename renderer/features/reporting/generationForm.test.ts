@@ -10,19 +10,20 @@ import {
 test.each<[ReportType, Partial<GenerationForm>, object]>([
   ['balance_sheet', { month: '', startPeriod: '2026-01' }, { month: '2025-06' }],
   ['income_statement', {}, { startPeriod: '2025-06', endPeriod: '2025-06' }],
+  ['balance_sheet', { includeUnposted: true }, { month: '2025-06', includeUnpostedVouchers: true }],
   ['equity_statement', {}, { startPeriod: '2025-01', endPeriod: '2025-06' }],
   [
     'equity_statement',
     { startPeriod: '', endPeriod: '2025-03' },
     { startPeriod: '2025-06', endPeriod: '2025-03' },
   ],
-])('%s with %j asks for %j', (reportType, chosen, months) => {
+])('%s with %j asks for %j', (reportType, chosen, asked) => {
   const form = { ...createGenerationForm(reportType, '2025-06'), ...chosen }
   expect(planGeneration(form, { reportType, ledgerId: 1, period: '2025-06' }, true)).toEqual({
     ledgerId: 1,
     reportType,
     includeUnpostedVouchers: false,
-    ...months,
+    ...asked,
   })
 })
 

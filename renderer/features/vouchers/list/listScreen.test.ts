@@ -138,6 +138,13 @@ test('a success stays one when the vouchers can not be listed after it', async (
   expect(state().allRows).toEqual([])
 })
 
+test('an action that the books refuse is not told as done', async () => {
+  await openList([0], [0])
+  admin.db.exec(`CREATE TRIGGER refuse BEFORE UPDATE ON vouchers BEGIN SELECT RAISE(ABORT, '写不进去'); END`)
+  await run('audit')
+  expect(state().message).toEqual({ tone: 'bad', text: '写不进去' })
+})
+
 test('an action that skips every voucher does not show as done', async () => {
   await openList([2], [0])
   await run('audit')
