@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { useAuthStore } from '../state/authStore.ts'
+import { useAuthStore } from '../state/user/authStore.ts'
 import { MessageBoxes } from '../ui/index.ts'
 import { CloseConfirmation } from './CloseConfirmation.tsx'
 import { LoginScreen } from './LoginScreen.tsx'

@@ -1,7 +1,7 @@
 import { LockKeyhole, UserRound } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
-import { useAuthStore } from '../state/authStore.ts'
-import { bridge } from '../state/bridge.ts'
+import { bridge } from '../state/requests/bridge.ts'
+import { useAuthStore } from '../state/user/authStore.ts'
 import { Button, Desk, Field, PasswordInput, TextInput } from '../ui/index.ts'
 
 export function LoginScreen() {

@@ -1,6 +1,6 @@
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
-import { useUIStore } from '../state/uiStore.ts'
-import { useWallpaperStore } from '../state/wallpaperStore.ts'
+import { useWallpaperStore } from '../state/user/wallpaperStore.ts'
+import { useUIStore } from '../state/workspace/uiStore.ts'
 import { Desk } from '../ui/index.ts'
 import { Header } from './Header.tsx'
 import { Sidebar } from './Sidebar.tsx'

@@ -1,4 +1,4 @@
-import type { WorkspacePageProps } from '../state/tabs.ts'
+import type { WorkspacePageProps } from '../state/workspace/tabs.ts'
 import { EmptyState, Page, PageHead } from '../ui/index.ts'
 
 /** Shown by a tab whose kind of page is unknown. */

@@ -8,8 +8,8 @@ import {
   SlidersHorizontal,
 } from 'lucide-react'
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
-import { getVisibleMainModules, type ModuleId, resolveStartupTabPreset } from '../state/modules.ts'
-import { useUIStore } from '../state/uiStore.ts'
+import { getVisibleMainModules, type ModuleId, resolveStartupTabPreset } from '../state/workspace/modules.ts'
+import { useUIStore } from '../state/workspace/uiStore.ts'
 import { classes } from '../ui/index.ts'
 
 const ICONS: Record<ModuleId, LucideIcon> = {

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
-import { useLedgerStore } from '../state/ledgerStore.ts'
-import { getVisibleModuleSubMenus, type MenuEntry } from '../state/modules.ts'
-import { useUIStore } from '../state/uiStore.ts'
+import { useLedgerStore } from '../state/ledgers/ledgerStore.ts'
+import { getVisibleModuleSubMenus, type MenuEntry } from '../state/workspace/modules.ts'
+import { useUIStore } from '../state/workspace/uiStore.ts'
 import { classes } from '../ui/index.ts'
 
 const COLUMNS = 3

@@ -1,8 +1,8 @@
 import { Plus, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import type { TabDescriptor } from '../state/tabs.ts'
-import { useUIStore } from '../state/uiStore.ts'
-import { panelId, tabButtonId } from '../state/workspaceIds.ts'
+import type { TabDescriptor } from '../state/workspace/tabs.ts'
+import { useUIStore } from '../state/workspace/uiStore.ts'
+import { panelId, tabButtonId } from '../state/workspace/workspaceIds.ts'
 import { classes } from '../ui/index.ts'
 import { leaveTab } from './leaveTab.ts'
 

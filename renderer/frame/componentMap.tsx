@@ -25,7 +25,7 @@ import { UserManagement } from '../features/users/UserManagement.tsx'
 import { VoucherEntry } from '../features/vouchers/VoucherEntry.tsx'
 import { VoucherList } from '../features/vouchers/VoucherList.tsx'
 import { VoucherQuery } from '../features/vouchers/VoucherQuery.tsx'
-import type { PageType, WorkspacePageProps } from '../state/tabs.ts'
+import type { PageType, WorkspacePageProps } from '../state/workspace/tabs.ts'
 
 /**
  * The page of every kind of tab; one page serves the five statements. They are all there from the start: fetched when

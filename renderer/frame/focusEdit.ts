@@ -1,4 +1,4 @@
-import { panelId } from '../state/workspaceIds.ts'
+import { panelId } from '../state/workspace/workspaceIds.ts'
 
 /** Some controls keep a hidden field beside them for forms: that one takes no focus. */
 const FIRST_FIELD = 'input:enabled:not([aria-hidden="true"]), textarea:enabled, select:enabled'

@@ -2,7 +2,7 @@ import type { ElementHandle, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type {} from '../../test/support/framePage.tsx'
 import { openHeadlessPage } from '../../test/support/headlessPage.ts'
-import type { TabDescriptor } from '../state/tabs.ts'
+import type { TabDescriptor } from '../state/workspace/tabs.ts'
 
 let page: Page
 

@@ -1,6 +1,6 @@
-import { listEdits } from '../state/editNotices.ts'
-import type { TabDescriptor } from '../state/tabs.ts'
-import { useUIStore } from '../state/uiStore.ts'
+import { listEdits } from '../state/workspace/editNotices.ts'
+import type { TabDescriptor } from '../state/workspace/tabs.ts'
+import { useUIStore } from '../state/workspace/uiStore.ts'
 import { askQuestion } from '../ui/index.ts'
 
 /** Closes a tab. Its page goes with all that was typed there, so unsaved edits are asked about first. */

@@ -31,7 +31,7 @@ test.each<[RequestName, module: string, page: string, Step[]]>([
   ['carryForward:saveRules', '账套设置', '期末损益结转设置', [chooseOtherTarget, '保存规则']],
   ['backup:create', '账套设置', '账套备份', ['创建备份']],
   ['carryForward:execute', '账务处理', '期末损益结转', ['执行结转', '确定']],
-  ['report:export', '报表输出', '资产负债表', ['生成并保存', '导出 Excel']],
+  ['report:export', '报表输出', '资产负债表', [generate, '导出 Excel']],
   ['ledger:update', '报表输出', '税务模板', [fill('纳税人识别号/统一社会信用代码'), '保存纳税人识别号']],
   ['auth:createUser', '系统设置', '账号管理', [fill('登录名'), '新增用户']],
   ['ledger:applyStandardTemplate', '系统设置', '会计准则设置', ['应用此模板', '切换']],
@@ -60,4 +60,10 @@ async function chooseOtherTarget(): Promise<void> {
   await user.press('combobox', '410101 捐赠收入-非限定性 期末结转目标')
   await user.press('option', '3102 限定性净资产')
   await user.press('button', '应用到页面草稿')
+}
+
+async function generate(): Promise<void> {
+  await user.press('button', '生成并保存')
+  await user.see('报表详情')
+  await user.pressKeys('Escape')
 }

@@ -1,8 +1,8 @@
-import { useAuthStore } from '../state/authStore.ts'
-import { bridge } from '../state/bridge.ts'
-import { listEdits } from '../state/editNotices.ts'
-import { useLedgerStore } from '../state/ledgerStore.ts'
-import { useUIStore } from '../state/uiStore.ts'
+import { useLedgerStore } from '../state/ledgers/ledgerStore.ts'
+import { bridge } from '../state/requests/bridge.ts'
+import { useAuthStore } from '../state/user/authStore.ts'
+import { listEdits } from '../state/workspace/editNotices.ts'
+import { useUIStore } from '../state/workspace/uiStore.ts'
 import { askQuestion } from '../ui/index.ts'
 
 /** Signs out, whatever the main process answers. Unsaved edits go with the tabs, so it asks before. */

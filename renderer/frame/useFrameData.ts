@@ -1,13 +1,13 @@
 import { useEffect, useRef } from 'react'
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
-import { bridge } from '../state/bridge.ts'
-import { useLatestRequest } from '../state/latestRequest.ts'
-import { preferredLedgerId, resolveCurrentLedger } from '../state/ledgerChoice.ts'
-import { type LedgerRow, useLedgerStore } from '../state/ledgerStore.ts'
-import { resolveStartupTabPreset } from '../state/modules.ts'
-import { useUIStore } from '../state/uiStore.ts'
-import { useLoadWhenShown } from '../state/useLoadWhenShown.ts'
-import { useWallpaperStore } from '../state/wallpaperStore.ts'
+import { preferredLedgerId, resolveCurrentLedger } from '../state/ledgers/ledgerChoice.ts'
+import { type LedgerRow, useLedgerStore } from '../state/ledgers/ledgerStore.ts'
+import { bridge } from '../state/requests/bridge.ts'
+import { useLatestRequest } from '../state/requests/latestRequest.ts'
+import { useLoadWhenShown } from '../state/requests/useLoadWhenShown.ts'
+import { useWallpaperStore } from '../state/user/wallpaperStore.ts'
+import { resolveStartupTabPreset } from '../state/workspace/modules.ts'
+import { useUIStore } from '../state/workspace/uiStore.ts'
 
 /**
  * Keeps the list of ledgers fresh: after signing in, and whenever the ledger or the number of tabs changes. The

@@ -1,11 +1,11 @@
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
-import { bridge } from '../state/bridge.ts'
-import { failureText } from '../state/failureText.ts'
-import { useLatestLedgerRequest } from '../state/latestRequest.ts'
-import { refreshLedgers } from '../state/ledgerList.ts'
-import { type LedgerRow, useLedgerStore } from '../state/ledgerStore.ts'
-import { hasPermissionAccess } from '../state/modules.ts'
-import { useLedgerState } from '../state/useLedgerState.ts'
+import { failureText } from '../state/failures/failureText.ts'
+import { refreshLedgers } from '../state/ledgers/ledgerList.ts'
+import { type LedgerRow, useLedgerStore } from '../state/ledgers/ledgerStore.ts'
+import { useLedgerState } from '../state/ledgers/useLedgerState.ts'
+import { bridge } from '../state/requests/bridge.ts'
+import { useLatestLedgerRequest } from '../state/requests/latestRequest.ts'
+import { hasPermissionAccess } from '../state/workspace/modules.ts'
 import { askQuestion } from '../ui/index.ts'
 
 interface Refusal {

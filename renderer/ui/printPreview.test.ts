@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { scriptDesktop } from '../state/bridge.fake.ts'
-import { setDesktopObjects } from '../state/bridge.ts'
+import { scriptDesktop } from '../state/requests/bridge.fake.ts'
+import { setDesktopObjects } from '../state/requests/bridge.ts'
 import { prepareAndOpenPrintPreview } from './printPreview.ts'
 
 afterEach(() => vi.useRealTimers())

@@ -1,6 +1,6 @@
 import type { LegacyIpcResult } from '../../shared/contracts/reply.ts'
 import type { PrintPreparePayload } from '../../shared/contracts/requests/print.ts'
-import { bridge } from '../state/bridge.ts'
+import { bridge } from '../state/requests/bridge.ts'
 import { sleep } from './dialogs/Root.tsx'
 
 const MOST_POLLS = 600

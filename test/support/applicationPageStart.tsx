@@ -1,5 +1,5 @@
-import { useAuthStore } from '../../renderer/state/authStore.ts'
-import { scriptDesktop } from '../../renderer/state/bridge.fake.ts'
+import { scriptDesktop } from '../../renderer/state/requests/bridge.fake.ts'
+import { useAuthStore } from '../../renderer/state/user/authStore.ts'
 import { REQUEST_NAMES } from '../../shared/contracts/ipc.ts'
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
 

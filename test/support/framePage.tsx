@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { componentMap } from '../../renderer/frame/componentMap.tsx'
-import { scriptDesktop } from '../../renderer/state/bridge.fake.ts'
-import { useUnsaved } from '../../renderer/state/editNotices.ts'
-import type { TabDescriptor } from '../../renderer/state/tabs.ts'
-import { useUIStore } from '../../renderer/state/uiStore.ts'
+import { scriptDesktop } from '../../renderer/state/requests/bridge.fake.ts'
+import { useUnsaved } from '../../renderer/state/workspace/editNotices.ts'
+import type { TabDescriptor } from '../../renderer/state/workspace/tabs.ts'
+import { useUIStore } from '../../renderer/state/workspace/uiStore.ts'
 import { Button, DialogPanel, Field, Page, Root, TextInput } from '../../renderer/ui/index.ts'
 
 /** The frame with a scripted main process and two small pages, for `frame.browser.test.ts`. */

@@ -4,11 +4,11 @@ import {
   AUXILIARY_CATEGORY_OPTIONS,
   type AuxiliaryCategory,
 } from '../../../shared/subjects/auxiliaryCategories.ts'
-import { bridge } from '../../state/bridge.ts'
-import { useUnsaved } from '../../state/editNotices.ts'
-import { failureText } from '../../state/failureText.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
-import { useSingleAction } from '../../state/useSingleAction.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useSingleAction } from '../../state/requests/useSingleAction.ts'
+import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import {
   Button,
   DialogPanel,

@@ -1,11 +1,11 @@
 import { type FormEvent, useId, useMemo, useRef, useState } from 'react'
 import { getSubjectCategoryLabel } from '../../../shared/accountingStandards.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
-import { bridge } from '../../state/bridge.ts'
-import { useUnsaved } from '../../state/editNotices.ts'
-import { failureText } from '../../state/failureText.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
-import { useSingleAction } from '../../state/useSingleAction.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useSingleAction } from '../../state/requests/useSingleAction.ts'
+import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import {
   Button,
   DialogPanel,

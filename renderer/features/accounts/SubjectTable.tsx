@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { type KeyboardEvent, type MouseEvent, useMemo, useState } from 'react'
 import { getSubjectCategoryLabel } from '../../../shared/accountingStandards.ts'
-import type { SubjectTreeRow } from '../../state/subjectTreeRows.ts'
+import type { SubjectTreeRow } from '../../state/subjects/subjectTreeRows.ts'
 import { type Column, DataTable } from '../../ui/index.ts'
 import { getBalanceDirectionLabel } from './subjectTexts.ts'
 import { listVisibleRows } from './subjectTree.ts'

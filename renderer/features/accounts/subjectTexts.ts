@@ -1,7 +1,7 @@
 import type { StandardType } from '../../../shared/accountingStandards.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
 import { getAuxiliaryLabel } from '../../../shared/subjects/auxiliaryCategories.ts'
-import { describeCoded } from '../../state/describeCoded.ts'
+import { describeCoded } from '../../state/subjects/describeCoded.ts'
 import type { SelectOption } from '../../ui/index.ts'
 import { listChartRows } from './subjectTree.ts'
 

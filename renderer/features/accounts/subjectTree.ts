@@ -1,6 +1,6 @@
 import { getSubjectCategoryNodeCode, type StandardType } from '../../../shared/accountingStandards.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
-import { listSubjectTreeRows, type SubjectTreeRow } from '../../state/subjectTreeRows.ts'
+import { listSubjectTreeRows, type SubjectTreeRow } from '../../state/subjects/subjectTreeRows.ts'
 
 export interface SubjectTree {
   categories: SubjectTreeRow[]

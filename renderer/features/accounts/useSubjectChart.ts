@@ -2,9 +2,9 @@ import { useMemo } from 'react'
 import type { StandardType } from '../../../shared/accountingStandards.ts'
 import type { AuxiliaryItemRow } from '../../../shared/contracts/requests/auxiliary.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
-import { bridge } from '../../state/bridge.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
-import { useLedgerRows } from '../../state/useLedgerRows.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useLedgerRows } from '../../state/requests/useLedgerRows.ts'
 import { buildSubjectTree, type SubjectTree } from './subjectTree.ts'
 
 /** The subjects of the current ledger, with what the screen and its dialogs look up in them. */

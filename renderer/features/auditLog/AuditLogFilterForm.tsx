@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { AUDIT_LOG_STATES } from '../../../shared/contracts/auditLog.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { Button, Field, Select, TextInput } from '../../ui/index.ts'
 import { type AuditLogForm, EMPTY_FORM } from './auditLogQuery.ts'
 import { STATE_LABELS } from './auditLogText.ts'

@@ -1,5 +1,5 @@
 import { Download } from 'lucide-react'
-import { useAuthStore } from '../../state/authStore.ts'
+import { useAuthStore } from '../../state/user/authStore.ts'
 import { Button, MessageLine, Notice, Page, PageHead, useFocusReturn, useLate } from '../../ui/index.ts'
 import { AuditLogFilterForm } from './AuditLogFilterForm.tsx'
 import { AuditLogTable } from './AuditLogTable.tsx'

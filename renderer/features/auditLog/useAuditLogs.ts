@@ -4,11 +4,11 @@ import type {
   AuditLogFilters,
   AuditLogRow,
 } from '../../../shared/contracts/requests/auditLog.ts'
-import { bridge } from '../../state/bridge.ts'
-import { failureText } from '../../state/failureText.ts'
-import { useLatestRequest } from '../../state/latestRequest.ts'
-import { useIsTabShown } from '../../state/useLoadWhenShown.ts'
-import { useSingleAction } from '../../state/useSingleAction.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useLatestRequest } from '../../state/requests/latestRequest.ts'
+import { useIsTabShown } from '../../state/requests/useLoadWhenShown.ts'
+import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import type { Message } from '../../ui/index.ts'
 
 export const PAGE_SIZE = 50

@@ -1,5 +1,5 @@
 import type { AuxiliaryBalanceRow } from '../../../shared/contracts/requests/book.ts'
-import { bridge } from '../../state/bridge.ts'
+import { bridge } from '../../state/requests/bridge.ts'
 import { SubjectRange } from './SubjectRange.tsx'
 import { BookScreen } from './screen/BookScreen.tsx'
 import { type Book, type BookPageProps, type BookRow, describeRange } from './screen/book.ts'

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import { bridge } from '../../state/bridge.ts'
-import { describeCoded } from '../../state/describeCoded.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { describeCoded } from '../../state/subjects/describeCoded.ts'
 import { Field, Select } from '../../ui/index.ts'
 import { DETAIL_COLUMNS, type DetailRow, toDetailRows, voucherMenu } from './entryRows.ts'
 import { BookScreen } from './screen/BookScreen.tsx'

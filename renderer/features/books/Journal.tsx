@@ -1,5 +1,5 @@
 import type { JournalRow } from '../../../shared/contracts/requests/book.ts'
-import { bridge } from '../../state/bridge.ts'
+import { bridge } from '../../state/requests/bridge.ts'
 import { MOVEMENT_COLUMNS, VOUCHER_COLUMNS, voucherMenu } from './entryRows.ts'
 import { SubjectRange } from './SubjectRange.tsx'
 import { BookScreen } from './screen/BookScreen.tsx'

@@ -1,4 +1,4 @@
-import { bridge } from '../../state/bridge.ts'
+import { bridge } from '../../state/requests/bridge.ts'
 import { SubjectRange } from './SubjectRange.tsx'
 import { BookScreen } from './screen/BookScreen.tsx'
 import { type Book, type BookPageProps, describeRange } from './screen/book.ts'

@@ -1,13 +1,13 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { CashFlowMappingRow } from '../../../shared/contracts/requests/cashFlow.ts'
-import { bridge } from '../../state/bridge.ts'
-import { describeCoded } from '../../state/describeCoded.ts'
-import { useUnsaved } from '../../state/editNotices.ts'
-import { failureText } from '../../state/failureText.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
-import { useLedgerRows } from '../../state/useLedgerRows.ts'
-import { useSingleAction } from '../../state/useSingleAction.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useLedgerRows } from '../../state/requests/useLedgerRows.ts'
+import { useSingleAction } from '../../state/requests/useSingleAction.ts'
+import { describeCoded } from '../../state/subjects/describeCoded.ts'
+import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import {
   askQuestion,
   Button,

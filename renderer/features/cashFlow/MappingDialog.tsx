@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { describeCoded } from '../../state/describeCoded.ts'
+import { describeCoded } from '../../state/subjects/describeCoded.ts'
 import {
   Button,
   DialogPanel,

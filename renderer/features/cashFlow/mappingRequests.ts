@@ -4,7 +4,7 @@ import type {
   CreateCashFlowMappingPayload,
 } from '../../../shared/contracts/requests/cashFlow.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
-import { bridge } from '../../state/bridge.ts'
+import { bridge } from '../../state/requests/bridge.ts'
 
 /** The rules of a ledger, with everything from which they are made. */
 export interface MappingRows {

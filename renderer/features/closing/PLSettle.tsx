@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { BusyState, Button, Checkbox, MessageLine, Notice, Page, PageHead, useLate } from '../../ui/index.ts'
 import { SettleSummary } from './settle/SettleSummary.tsx'
 import { ExistingVouchers, PreviewEntries } from './settle/SettleTables.tsx'

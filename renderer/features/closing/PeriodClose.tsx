@@ -1,5 +1,5 @@
 import { Lock, LockOpen } from 'lucide-react'
-import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
+import { type LedgerRow, useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { Button, formatTime, MessageLine, Notice, Page, PageHead } from '../../ui/index.ts'
 import { buildPendingVoucherMessage, isYearEnd } from './close/closeTexts.ts'
 import { usePeriodClose } from './close/usePeriodClose.ts'

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
-import { useLatestRequest } from '../../state/latestRequest.ts'
-import { useLoadWhenShown } from '../../state/useLoadWhenShown.ts'
+import { useLatestRequest } from '../../state/requests/latestRequest.ts'
+import { useLoadWhenShown } from '../../state/requests/useLoadWhenShown.ts'
 
 interface Asking<Question, Answer> {
   /** Another object is another question; null while there is nothing to ask. */

@@ -1,7 +1,7 @@
 import { FileInput, RefreshCw } from 'lucide-react'
 import { type SubmitEvent, useRef } from 'react'
-import { useAuthStore } from '../../state/authStore.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { useAuthStore } from '../../state/user/authStore.ts'
 import {
   Button,
   EmptyState,

@@ -1,7 +1,7 @@
 import type { ElectronicVoucherDraft } from '../../../shared/contracts/requests/electronicVoucher.ts'
-import type { VoucherEntryTabParams } from '../../state/tabParams.ts'
-import type { TabDescriptor } from '../../state/tabs.ts'
-import { useUIStore } from '../../state/uiStore.ts'
+import type { VoucherEntryTabParams } from '../../state/workspace/tabParams.ts'
+import type { TabDescriptor } from '../../state/workspace/tabs.ts'
+import { useUIStore } from '../../state/workspace/uiStore.ts'
 
 /** One tab for each extract of a document: asked again, it comes back with whatever was typed into it. */
 export function openDraftTab(draft: ElectronicVoucherDraft): void {

@@ -1,6 +1,6 @@
 import type { ElectronicVoucherListRow } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { amountText } from '../../../shared/money.ts'
-import type { EditNotice } from '../../state/editNotices.ts'
+import type { EditNotice } from '../../state/workspace/editNotices.ts'
 
 export interface Basis {
   text: string

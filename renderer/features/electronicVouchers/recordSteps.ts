@@ -4,8 +4,8 @@ import type {
   ElectronicVoucherListRow,
 } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { parseSignedAmountToCents } from '../../../shared/money.ts'
-import { bridge } from '../../state/bridge.ts'
-import { failureText } from '../../state/failureText.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { bridge } from '../../state/requests/bridge.ts'
 import type { RecordInputs, RecordStep } from './recordInputs.ts'
 
 export const FAILED = '处理失败'

@@ -1,7 +1,7 @@
 import { ArrowUpRight } from 'lucide-react'
-import { useAuthStore } from '../../state/authStore.ts'
-import { getHomeTabPreset, hasPermissionAccess } from '../../state/modules.ts'
-import { useUIStore } from '../../state/uiStore.ts'
+import { useAuthStore } from '../../state/user/authStore.ts'
+import { getHomeTabPreset, hasPermissionAccess } from '../../state/workspace/modules.ts'
+import { useUIStore } from '../../state/workspace/uiStore.ts'
 
 const SHORTCUTS = [
   { id: 'voucher-entry', mark: '录', description: '记录本期经济业务' },

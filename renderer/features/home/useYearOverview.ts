@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import type { LedgerYearOverview } from '../../../shared/contracts/requests/ledger.ts'
-import { bridge } from '../../state/bridge.ts'
-import { failureText } from '../../state/failureText.ts'
-import { useLatestRequest } from '../../state/latestRequest.ts'
-import type { LedgerRow } from '../../state/ledgerStore.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import type { LedgerRow } from '../../state/ledgers/ledgerStore.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useLatestRequest } from '../../state/requests/latestRequest.ts'
 
 interface Request {
   ledger: LedgerRow | null

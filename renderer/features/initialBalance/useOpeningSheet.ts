@@ -1,8 +1,8 @@
 import { useCallback, useState } from 'react'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
-import { bridge } from '../../state/bridge.ts'
-import { failureText } from '../../state/failureText.ts'
-import { useLoadWhenShown } from '../../state/useLoadWhenShown.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useLoadWhenShown } from '../../state/requests/useLoadWhenShown.ts'
 import { type Message, tellLateFailure, useIsPageThere } from '../../ui/index.ts'
 import {
   type AmountSide,

@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useEffectEvent, useId, useRef } from 'react'
 import { STANDARD_LABEL, STANDARD_TYPES } from '../../../shared/accountingStandards.ts'
-import { useUIStore } from '../../state/uiStore.ts'
+import { useUIStore } from '../../state/workspace/uiStore.ts'
 import { Button, DialogPanel, Field, MonthField, Root, Select, TextInput } from '../../ui/index.ts'
 import { type LedgerCreation, NAME_FIELD } from './useLedgerCreation.ts'
 

@@ -1,6 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import type { LedgerDeletionRisk } from '../../../shared/contracts/requests/ledger.ts'
-import { useUIStore } from '../../state/uiStore.ts'
+import { useUIStore } from '../../state/workspace/uiStore.ts'
 import { Button, Checkbox, DialogPanel, Root, TextInput } from '../../ui/index.ts'
 import { findObstacle, type LedgerDeletion, mustAcceptRisk } from './ledgerDeletion.ts'
 import type { LedgerDeletionDialog } from './useLedgerDeletion.ts'

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
-import { useUIStore } from '../../state/uiStore.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { useUIStore } from '../../state/workspace/uiStore.ts'
 import { Button } from '../../ui/index.ts'
 import { CreateLedgerDialog } from './CreateLedgerDialog.tsx'
 import { DeleteLedgerDialog } from './DeleteLedgerDialog.tsx'

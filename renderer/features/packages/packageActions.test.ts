@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { scriptDesktop } from '../../state/bridge.fake.ts'
+import { scriptDesktop } from '../../state/requests/bridge.fake.ts'
 import { BACKUPS, validateRecord } from './packageActions.ts'
 
 test.each([

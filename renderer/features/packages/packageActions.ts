@@ -5,8 +5,8 @@ import type {
 } from '../../../shared/contracts/packages.ts'
 import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type { BackupImportReply } from '../../../shared/contracts/requests/backup.ts'
-import { bridge } from '../../state/bridge.ts'
-import { failureText } from '../../state/failureText.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { bridge } from '../../state/requests/bridge.ts'
 import { askQuestion, type Message } from '../../ui/index.ts'
 
 /** How an action ended. One that the user has called off ends with nothing. */

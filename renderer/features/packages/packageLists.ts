@@ -1,7 +1,7 @@
 import type { ArchiveExportRow } from '../../../shared/contracts/requests/archive.ts'
 import type { BackupPackageRow } from '../../../shared/contracts/requests/backup.ts'
 import type { PeriodRow } from '../../../shared/contracts/requests/ledger.ts'
-import { bridge } from '../../state/bridge.ts'
+import { bridge } from '../../state/requests/bridge.ts'
 
 /** What the screen shows of a ledger, each list newest first. */
 export interface PackageLists {

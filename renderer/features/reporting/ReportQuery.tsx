@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
-import { useLoadWhenShown } from '../../state/useLoadWhenShown.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { useLoadWhenShown } from '../../state/requests/useLoadWhenShown.ts'
 import { Checkbox, MessageLine, Notice } from '../../ui/index.ts'
 import { OutputButtons } from './OutputButtons.tsx'
 import { FadingHeadPage } from './query/FadingHeadPage.tsx'

@@ -1,5 +1,5 @@
-import { useLedgerStore } from '../../state/ledgerStore.ts'
-import type { WorkspacePageProps } from '../../state/tabs.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import type { WorkspacePageProps } from '../../state/workspace/tabs.ts'
 import {
   Button,
   Checkbox,

@@ -1,8 +1,8 @@
 import { FolderOpen } from 'lucide-react'
 import { useRef } from 'react'
-import { useUnsaved } from '../../state/editNotices.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
-import type { WorkspacePageProps } from '../../state/tabs.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { useUnsaved } from '../../state/workspace/editNotices.ts'
+import type { WorkspacePageProps } from '../../state/workspace/tabs.ts'
 import {
   Button,
   EmptyState,

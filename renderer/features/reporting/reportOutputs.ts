@@ -2,8 +2,8 @@ import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type { ReportExportFormat } from '../../../shared/contracts/requests/report.ts'
 import type { ReportType } from '../../../shared/contracts/statement.ts'
 import type { ReportRenderOptions } from '../../../shared/reporting/reportTablePresentation.ts'
-import { bridge } from '../../state/bridge.ts'
-import { failureText } from '../../state/failureText.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { bridge } from '../../state/requests/bridge.ts'
 import { type Message, prepareAndOpenPrintPreview } from '../../ui/index.ts'
 
 /** What is exported or printed: one stored statement, or several as a batch. */

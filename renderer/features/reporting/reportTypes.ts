@@ -1,5 +1,5 @@
 import type { ReportType } from '../../../shared/contracts/statement.ts'
-import type { PageType } from '../../state/tabs.ts'
+import type { PageType } from '../../state/workspace/tabs.ts'
 
 const REPORT_TYPE_LABELS: Record<ReportType, string> = {
   balance_sheet: '资产负债表',

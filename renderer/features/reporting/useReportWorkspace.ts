@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { ReportExportFormat, ReportSnapshotDetail } from '../../../shared/contracts/requests/report.ts'
-import { bridge } from '../../state/bridge.ts'
-import { failureText } from '../../state/failureText.ts'
-import { useSingleAction } from '../../state/useSingleAction.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { type Message, useLedgerMessage } from '../../ui/index.ts'
 import {
   createGenerationForm,

@@ -1,5 +1,5 @@
 import { ImagePlus, RotateCcw } from 'lucide-react'
-import { useWallpaperStore } from '../../state/wallpaperStore.ts'
+import { useWallpaperStore } from '../../state/user/wallpaperStore.ts'
 import { Button, Desk, type Message, Panel, Toolbar } from '../../ui/index.ts'
 import { CropDialog } from './CropDialog.tsx'
 import { Caption, InfoCard } from './SettingsPage.tsx'

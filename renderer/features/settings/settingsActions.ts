@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
-import { bridge } from '../../state/bridge.ts'
-import { failureText } from '../../state/failureText.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { bridge } from '../../state/requests/bridge.ts'
 import type { Message } from '../../ui/index.ts'
 
 /** Writes a screen's message line. */

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { DiagnosticsLogStatus } from '../../../shared/contracts/requests/settings.ts'
-import { bridge } from '../../state/bridge.ts'
-import { useSingleAction } from '../../state/useSingleAction.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { type ActionTexts, succeeded, type Tell, tellOutcome, useOpeningRead } from './settingsActions.ts'
 
 /** Where the logs go, and the four things to do about it. */

@@ -4,9 +4,9 @@ import {
   SYSTEM_PARAM_KEYS,
   type SystemParamSnapshot,
 } from '../../../shared/settings/systemParams.ts'
-import { bridge } from '../../state/bridge.ts'
-import { useUnsaved } from '../../state/editNotices.ts'
-import { useSingleAction } from '../../state/useSingleAction.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useSingleAction } from '../../state/requests/useSingleAction.ts'
+import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import { succeeded, type Tell, tellOutcome, useOpeningRead } from './settingsActions.ts'
 
 const DEFAULTS = readSystemParams(() => undefined)

@@ -1,9 +1,9 @@
 import { STANDARD_LABEL, type StandardType } from '../../../shared/accountingStandards.ts'
-import { bridge } from '../../state/bridge.ts'
-import { failureText } from '../../state/failureText.ts'
-import { refreshLedgers } from '../../state/ledgerList.ts'
-import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
-import { useSingleAction } from '../../state/useSingleAction.ts'
+import { failureText } from '../../state/failures/failureText.ts'
+import { refreshLedgers } from '../../state/ledgers/ledgerList.ts'
+import { type LedgerRow, useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { askQuestion, type Message } from '../../ui/index.ts'
 
 /** Moves the current ledger to the other standard. `tell` shows how it went. */

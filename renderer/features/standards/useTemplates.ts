@@ -7,8 +7,8 @@ import type {
   TopLevelSubjectReference,
 } from '../../../shared/contracts/subjectTemplates.ts'
 import { createEmptyTemplate } from '../../../shared/subjects/subjectTemplateRules.ts'
-import { bridge } from '../../state/bridge.ts'
-import { useLatestRequest } from '../../state/latestRequest.ts'
+import { bridge } from '../../state/requests/bridge.ts'
+import { useLatestRequest } from '../../state/requests/latestRequest.ts'
 
 export const EMPTY_CUSTOM_TEMPLATE: Record<StandardType, CustomTopLevelSubjectTemplate> = {
   enterprise: createEmptyTemplate('enterprise'),

@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { useRef } from 'react'
-import type { LedgerRow } from '../../state/ledgerStore.ts'
+import type { LedgerRow } from '../../state/ledgers/ledgerStore.ts'
 import { Checkbox } from '../../ui/index.ts'
 
 interface LedgerChoiceProps {

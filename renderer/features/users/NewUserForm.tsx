@@ -1,5 +1,5 @@
 import { type FormEvent, useRef, useState } from 'react'
-import { useUnsaved } from '../../state/editNotices.ts'
+import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import { Button, PasswordInput, TextInput } from '../../ui/index.ts'
 import { DEFAULT_GRANTS, keepEdits, toggleLedger, togglePermission } from './grants.ts'
 import { LedgerChoice } from './LedgerChoice.tsx'

@@ -1,6 +1,6 @@
 import { type FormEvent, type ReactNode, useState } from 'react'
 import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
-import { useUnsaved } from '../../state/editNotices.ts'
+import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import { Button, PasswordInput, useLate } from '../../ui/index.ts'
 import type { Users } from './useUsers.ts'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
-import { useUnsaved } from '../../state/editNotices.ts'
+import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import { Button, Cell, Row, useLate } from '../../ui/index.ts'
 import { type Grants, keepEdits, storedGrants, toggleLedger, togglePermission } from './grants.ts'
 import { LedgerChoice } from './LedgerChoice.tsx'

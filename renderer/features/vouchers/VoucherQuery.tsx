@@ -1,9 +1,9 @@
 import { Search } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
-import { openVoucher } from '../../state/openVoucher.ts'
-import type { WorkspacePageProps } from '../../state/tabs.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { openVoucher } from '../../state/workspace/openVoucher.ts'
+import type { WorkspacePageProps } from '../../state/workspace/tabs.ts'
 import {
   Button,
   DateField,

@@ -7,9 +7,9 @@ import type {
   VoucherSummaryRow,
 } from '../../../shared/contracts/requests/voucher.ts'
 import { parseAmountToCents } from '../../../shared/money.ts'
-import { useAuthStore } from '../../state/authStore.ts'
-import { type ScriptedDesktop, scriptDesktop } from '../../state/bridge.fake.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { type ScriptedDesktop, scriptDesktop } from '../../state/requests/bridge.fake.ts'
+import { useAuthStore } from '../../state/user/authStore.ts'
 
 export interface ScriptedBooks extends ScriptedDesktop {
   vouchers: VoucherSummaryRow[]

@@ -1,7 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { useContext } from 'react'
-import { useUIStore } from '../../state/uiStore.ts'
-import { WorkspaceTab } from '../../state/workspaceTab.ts'
+import { useUIStore } from '../../state/workspace/uiStore.ts'
+import { WorkspaceTab } from '../../state/workspace/workspaceTab.ts'
 import { useGoneWhenClosed } from './keyboard.ts'
 
 /**

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { type LedgerRow, useLedgerStore } from '../../state/ledgerStore.ts'
+import { type LedgerRow, useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { showMessage } from '../dialogs/messageBoxes.tsx'
 import type { Message } from './messages.tsx'
 

@@ -1,7 +1,7 @@
-import { listEdits } from '../../state/editNotices.ts'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
-import type { TabDescriptor } from '../../state/tabs.ts'
-import { useUIStore } from '../../state/uiStore.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { listEdits } from '../../state/workspace/editNotices.ts'
+import type { TabDescriptor } from '../../state/workspace/tabs.ts'
+import { useUIStore } from '../../state/workspace/uiStore.ts'
 import { askQuestion } from '../dialogs/messageBoxes.tsx'
 
 /** What is typed on these pages belongs to no ledger, and stays. */

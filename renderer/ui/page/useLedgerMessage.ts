@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLedgerStore } from '../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import type { Message } from './messages.tsx'
 import { useOutcome } from './outcome.ts'
 

@@ -2,9 +2,9 @@ import '../../../renderer/styles.css'
 import { createRoot } from 'react-dom/client'
 import { scriptBooks } from '../../../renderer/features/vouchers/books.fake.ts'
 import { VoucherEntry } from '../../../renderer/features/vouchers/VoucherEntry.tsx'
-import type { VoucherEntryTabParams } from '../../../renderer/state/tabParams.ts'
-import { useUIStore } from '../../../renderer/state/uiStore.ts'
-import { WorkspaceTab } from '../../../renderer/state/workspaceTab.ts'
+import type { VoucherEntryTabParams } from '../../../renderer/state/workspace/tabParams.ts'
+import { useUIStore } from '../../../renderer/state/workspace/uiStore.ts'
+import { WorkspaceTab } from '../../../renderer/state/workspace/workspaceTab.ts'
 import { keepCompositionKeys, MessageBoxes } from '../../../renderer/ui/index.ts'
 
 /** The entry screen over books in memory, for `entry.browser.test.ts`. */

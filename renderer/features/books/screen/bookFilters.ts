@@ -1,4 +1,4 @@
-import type { BookQueryPresetParams } from '../../../state/tabParams.ts'
+import type { BookQueryPresetParams } from '../../../state/workspace/tabParams.ts'
 import { localDate } from '../../../ui/index.ts'
 
 /** Each book shows some of these. An empty code is no choice, or no bound. */

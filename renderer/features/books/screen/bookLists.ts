@@ -1,6 +1,6 @@
 import type { BookAuxiliaryItem } from '../../../../shared/contracts/requests/book.ts'
-import { bridge } from '../../../state/bridge.ts'
-import { describeCoded } from '../../../state/describeCoded.ts'
+import { bridge } from '../../../state/requests/bridge.ts'
+import { describeCoded } from '../../../state/subjects/describeCoded.ts'
 import type { SelectOption } from '../../../ui/index.ts'
 
 export interface BookPageSubject {

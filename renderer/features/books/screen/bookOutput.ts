@@ -1,6 +1,6 @@
 import type { BookExportFormat, BookTable } from '../../../../shared/contracts/requests/book.ts'
-import { bridge } from '../../../state/bridge.ts'
-import { failureText } from '../../../state/failureText.ts'
+import { failureText } from '../../../state/failures/failureText.ts'
+import { bridge } from '../../../state/requests/bridge.ts'
 import { type Message, prepareAndOpenPrintPreview } from '../../../ui/index.ts'
 import type { BookRow } from './book.ts'
 import { type BookColumn, toTableCell } from './bookColumns.ts'

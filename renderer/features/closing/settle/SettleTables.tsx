@@ -4,7 +4,7 @@ import type {
   ExistingCarryForwardVoucher,
 } from '../../../../shared/contracts/requests/carryForward.ts'
 import { STATUS_TEXT } from '../../../../shared/vouchers/voucherStatus.ts'
-import { describeCoded } from '../../../state/describeCoded.ts'
+import { describeCoded } from '../../../state/subjects/describeCoded.ts'
 import { Cell, type Column, DataTable, HeadCell, Row, Table } from '../../../ui/index.ts'
 import { formatAmount } from './settleTexts.ts'
 

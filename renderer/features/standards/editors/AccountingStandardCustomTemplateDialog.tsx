@@ -5,7 +5,7 @@ import type {
   TopLevelSubjectReference,
 } from '../../../../shared/contracts/subjectTemplates.ts'
 import { compareByCode, listCarryForwardTargets } from '../../../../shared/subjects/subjectTemplateRules.ts'
-import { useUnsaved } from '../../../state/editNotices.ts'
+import { useUnsaved } from '../../../state/workspace/editNotices.ts'
 import { Field, formatTime, type Message, TextArea, TextInput, useLate } from '../../../ui/index.ts'
 import { TemplateGrid } from '../grid/TemplateGrid.tsx'
 import { useRowEditing } from '../grid/useRowEditing.ts'

@@ -6,7 +6,7 @@ import type {
   TopLevelSubjectReference,
 } from '../../../../shared/contracts/subjectTemplates.ts'
 import { compareByCode } from '../../../../shared/subjects/subjectTemplateRules.ts'
-import { useUnsaved } from '../../../state/editNotices.ts'
+import { useUnsaved } from '../../../state/workspace/editNotices.ts'
 import { formatTime, type Message } from '../../../ui/index.ts'
 import { TemplateGrid } from '../grid/TemplateGrid.tsx'
 import { toEntries } from '../grid/templateRows.ts'

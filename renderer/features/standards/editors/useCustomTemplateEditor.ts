@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { StandardType } from '../../../../shared/accountingStandards.ts'
-import { bridge } from '../../../state/bridge.ts'
+import { bridge } from '../../../state/requests/bridge.ts'
 import { askQuestion } from '../../../ui/index.ts'
 import { mergeSubjectTemplateEntries } from '../grid/templateRows.ts'
 import type { Templates } from '../useTemplates.ts'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { LegacyIpcResult } from '../../../../shared/contracts/reply.ts'
-import { failureText } from '../../../state/failureText.ts'
-import { useSingleAction } from '../../../state/useSingleAction.ts'
+import { failureText } from '../../../state/failures/failureText.ts'
+import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
 import type { Message } from '../../../ui/index.ts'
 
 export type EditorAction = 'download' | 'import' | 'save' | 'clear' | 'delete'

@@ -5,7 +5,7 @@ import type {
   SubjectTemplateEntry,
   TopLevelSubjectReference,
 } from '../../../../shared/contracts/subjectTemplates.ts'
-import { bridge } from '../../../state/bridge.ts'
+import { bridge } from '../../../state/requests/bridge.ts'
 import { askQuestion } from '../../../ui/index.ts'
 import { mergeSubjectTemplateEntries } from '../grid/templateRows.ts'
 import type { Templates } from '../useTemplates.ts'

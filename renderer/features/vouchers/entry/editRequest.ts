@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { isPositiveInteger } from '../../../../shared/isPositiveInteger.ts'
-import type { VoucherEntryTabParams } from '../../../state/tabParams.ts'
+import type { VoucherEntryTabParams } from '../../../state/workspace/tabParams.ts'
 
 /** Another screen asks to show a saved voucher. */
 export interface EditRequest {

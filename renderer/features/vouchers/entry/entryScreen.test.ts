@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { type ScriptedBooks, scriptBooks } from '../books.fake.ts'
 import { createEntryActions } from './entryActions.ts'
 import { createEntryScreen, getActivePeriod } from './entryScreen.ts'

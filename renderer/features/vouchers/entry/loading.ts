@@ -1,6 +1,6 @@
 import { sortVouchersForDisplay } from '../../../../shared/vouchers/voucherOrder.ts'
-import { bridge } from '../../../state/bridge.ts'
-import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
+import { bridge } from '../../../state/requests/bridge.ts'
 import { readPrintPreferences } from '../print/voucherPreview.ts'
 import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { readModes } from './entryView.ts'

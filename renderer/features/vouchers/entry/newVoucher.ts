@@ -1,4 +1,4 @@
-import { failureText } from '../../../state/failureText.ts'
+import { failureText } from '../../../state/failures/failureText.ts'
 import type { Message } from '../../../ui/index.ts'
 import { type EntryScreen, failure, getActivePeriod } from './entryScreen.ts'
 import { readModes } from './entryView.ts'

@@ -1,5 +1,5 @@
-import { bridge } from '../../../state/bridge.ts'
-import { failureText } from '../../../state/failureText.ts'
+import { failureText } from '../../../state/failures/failureText.ts'
+import { bridge } from '../../../state/requests/bridge.ts'
 import type { Message } from '../../../ui/index.ts'
 import type { EditRequest } from './editRequest.ts'
 import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'

@@ -1,6 +1,6 @@
 import type { VoucherEntryRow, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
-import { describeCoded } from '../../../state/describeCoded.ts'
+import { describeCoded } from '../../../state/subjects/describeCoded.ts'
 import { type EntryState, NOTHING_OPEN } from './entryState.ts'
 import {
   buildDraftSignature,

@@ -1,5 +1,5 @@
 import { type ReactNode, type UIEvent, useState } from 'react'
-import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { PageHead, Toolbar } from '../../../ui/index.ts'
 
 const LONGEST_FADE_PX = 120

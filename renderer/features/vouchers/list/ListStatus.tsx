@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { MessageLine, Notice } from '../../../ui/index.ts'
 import { buildClosedPeriodEditMessage } from '../entry/voucherDate.ts'
 import type { ListState } from './listState.ts'

@@ -1,4 +1,4 @@
-import { useUnsaved } from '../../../state/editNotices.ts'
+import { useUnsaved } from '../../../state/workspace/editNotices.ts'
 import {
   Button,
   DialogPanel,

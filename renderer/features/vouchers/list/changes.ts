@@ -3,9 +3,9 @@ import type {
   VoucherBatchAction,
   VoucherBatchPayload,
 } from '../../../../shared/contracts/requests/voucher.ts'
-import { bridge } from '../../../state/bridge.ts'
-import { failureText } from '../../../state/failureText.ts'
-import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { failureText } from '../../../state/failures/failureText.ts'
+import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
+import { bridge } from '../../../state/requests/bridge.ts'
 import { isStillAt, type Message, tellLateFailure } from '../../../ui/index.ts'
 import { buildClosedPeriodEditMessage } from '../entry/voucherDate.ts'
 import { buildBatchActionMessage, shouldConfirmAction } from './batchActionTexts.ts'

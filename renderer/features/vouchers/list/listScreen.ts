@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { bridge } from '../../../state/bridge.ts'
-import { type BeginRequest, createLatestRequest } from '../../../state/latestRequest.ts'
-import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
+import { bridge } from '../../../state/requests/bridge.ts'
+import { type BeginRequest, createLatestRequest } from '../../../state/requests/latestRequest.ts'
 import type { askQuestion, Message } from '../../../ui/index.ts'
 import { createListState, type ListState, NO_VOUCHERS } from './listState.ts'
 

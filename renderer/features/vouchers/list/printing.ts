@@ -1,4 +1,4 @@
-import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { previewVouchers } from '../print/voucherPreview.ts'
 import { canOperate, failure, type ListScreen, success } from './listScreen.ts'
 import type { ListState } from './listState.ts'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { askQuestion, useIsPageThere } from '../../../ui/index.ts'
 import { createListScreen, followLedger, type ListScreen } from './listScreen.ts'
 import { followPeriodStatus, loadRows, loadSettings } from './loading.ts'

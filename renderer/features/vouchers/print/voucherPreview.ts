@@ -1,5 +1,5 @@
-import { bridge } from '../../../state/bridge.ts'
-import { failureText } from '../../../state/failureText.ts'
+import { failureText } from '../../../state/failures/failureText.ts'
+import { bridge } from '../../../state/requests/bridge.ts'
 import { prepareAndOpenPrintPreview } from '../../../ui/index.ts'
 import type { VoucherPrintLayout } from '../VoucherPrintDialog.tsx'
 

@@ -1,8 +1,8 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { VoucherListQuery, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
-import { bridge } from '../../../state/bridge.ts'
-import { failureText } from '../../../state/failureText.ts'
-import { useLedgerStore } from '../../../state/ledgerStore.ts'
+import { failureText } from '../../../state/failures/failureText.ts'
+import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
+import { bridge } from '../../../state/requests/bridge.ts'
 import type { QueryFilters } from './queryFilters.ts'
 
 export interface QueryState extends QueryFilters {

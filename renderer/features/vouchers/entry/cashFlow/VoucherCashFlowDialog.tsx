@@ -1,5 +1,5 @@
 import type { CashFlowItemRow } from '../../../../../shared/contracts/requests/cashFlow.ts'
-import { describeCoded } from '../../../../state/describeCoded.ts'
+import { describeCoded } from '../../../../state/subjects/describeCoded.ts'
 import { Button, Checkbox, DialogPanel, MessageLine, Root, Select } from '../../../../ui/index.ts'
 import type { VoucherEntryController } from '../useVoucherEntryController.ts'
 import type { CashFlowCandidate, CashFlowChoice } from './cashFlowAllocation.ts'

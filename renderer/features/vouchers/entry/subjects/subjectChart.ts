@@ -1,7 +1,7 @@
 import type { StandardType } from '../../../../../shared/accountingStandards.ts'
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
-import { describeCoded } from '../../../../state/describeCoded.ts'
-import { listSubjectTreeRows, type SubjectTreeRow } from '../../../../state/subjectTreeRows.ts'
+import { describeCoded } from '../../../../state/subjects/describeCoded.ts'
+import { listSubjectTreeRows, type SubjectTreeRow } from '../../../../state/subjects/subjectTreeRows.ts'
 
 /** How the subjects of a ledger stand below each other, read from their codes rather than their stored levels. */
 export interface SubjectHierarchy {

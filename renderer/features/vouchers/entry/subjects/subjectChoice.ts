@@ -1,6 +1,6 @@
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
-import { describeCoded } from '../../../../state/describeCoded.ts'
-import type { SubjectTreeRow } from '../../../../state/subjectTreeRows.ts'
+import { describeCoded } from '../../../../state/subjects/describeCoded.ts'
+import type { SubjectTreeRow } from '../../../../state/subjects/subjectTreeRows.ts'
 import { type EntryState, SUBJECT_DIALOG_CLOSED } from '../entryState.ts'
 import { changeRow, DEBIT_COLUMN, moveOn, SUBJECT_COLUMN } from '../grid/rowEditing.ts'
 import type { SubjectChart } from './subjectChart.ts'

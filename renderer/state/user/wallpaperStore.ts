@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { DEFAULT_WALLPAPER_STATE, type WallpaperState } from '../../shared/settings/wallpaper.ts'
+import { DEFAULT_WALLPAPER_STATE, type WallpaperState } from '../../../shared/settings/wallpaper.ts'
 
 interface WallpaperStore {
   wallpaper: WallpaperState

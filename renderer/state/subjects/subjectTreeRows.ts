@@ -3,8 +3,8 @@ import {
   getSubjectCategoryNodeCode,
   getSubjectCategoryOrder,
   type StandardType,
-} from '../../shared/accountingStandards.ts'
-import type { SubjectRow } from '../../shared/contracts/requests/subject.ts'
+} from '../../../shared/accountingStandards.ts'
+import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
 
 /** A line in the tree of a ledger's subjects: a category, or a subject below it. */
 export interface SubjectTreeRow {

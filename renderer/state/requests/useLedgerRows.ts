@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { useLedgerStore } from '../ledgers/ledgerStore.ts'
 import { bridge } from './bridge.ts'
 import { useLatestRequest } from './latestRequest.ts'
-import { useLedgerStore } from './ledgerStore.ts'
 import { useLoadWhenShown } from './useLoadWhenShown.ts'
 
 interface LedgerRows<Rows> {

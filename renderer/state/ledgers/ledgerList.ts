@@ -1,5 +1,5 @@
-import { useAuthStore } from './authStore.ts'
-import { bridge } from './bridge.ts'
+import { bridge } from '../requests/bridge.ts'
+import { useAuthStore } from '../user/authStore.ts'
 import { type LedgerRow, useLedgerStore } from './ledgerStore.ts'
 
 /** Remembers who is signed in, and tells later whether it is still the same user. */

@@ -1,6 +1,6 @@
-import type { Api } from '../../shared/contracts/api.ts'
-import { REQUEST_NAMES, type RequestName } from '../../shared/contracts/ipc.ts'
-import type { CloseAction } from '../../shared/contracts/windowClose.ts'
+import type { Api } from '../../../shared/contracts/api.ts'
+import { REQUEST_NAMES, type RequestName } from '../../../shared/contracts/ipc.ts'
+import type { CloseAction } from '../../../shared/contracts/windowClose.ts'
 import { setDesktopObjects } from './bridge.ts'
 
 /** A reply, or the function that works it out from the arguments. What it throws rejects the request. */

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useLedgerStore } from './ledgerStore.ts'
+import { useLedgerStore } from '../ledgers/ledgerStore.ts'
 
 /** Begins a request, which overtakes those before it. What it gives tells whether the answer still counts. */
 export type BeginRequest = () => () => boolean

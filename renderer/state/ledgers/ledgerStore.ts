@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { LedgerRow } from '../../shared/contracts/requests/ledger.ts'
+import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
 
 export type { LedgerRow }
 

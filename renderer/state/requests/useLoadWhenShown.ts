@@ -1,6 +1,6 @@
 import { useContext, useEffect, useEffectEvent, useRef } from 'react'
-import { useUIStore } from './uiStore.ts'
-import { WorkspaceTab } from './workspaceTab.ts'
+import { useUIStore } from '../workspace/uiStore.ts'
+import { WorkspaceTab } from '../workspace/workspaceTab.ts'
 
 /** Whether the tab that holds this component is in front. What lies outside every tab always is. */
 export function useIsTabShown(): boolean {

@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/isRecord.ts'
+import { isRecord } from '../../../shared/isRecord.ts'
 import { readableError } from './readableError.ts'
 
 /** What a failed request, or a reply that refuses it, says for itself; else the given text. */

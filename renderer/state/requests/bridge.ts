@@ -1,5 +1,5 @@
-import type { CloseGuard, MainWindowObjects } from '../../bridge/mainBridge.ts'
-import type { Api } from '../../shared/contracts/api.ts'
+import type { CloseGuard, MainWindowObjects } from '../../../bridge/mainBridge.ts'
+import type { Api } from '../../../shared/contracts/api.ts'
 
 /** What the application's window hands to its page. A page opened in an ordinary browser has none of it. */
 export type DesktopObjects = Partial<MainWindowObjects>

@@ -1,4 +1,4 @@
-import { isPositiveInteger } from '../../shared/isPositiveInteger.ts'
+import { isPositiveInteger } from '../../../shared/isPositiveInteger.ts'
 import type { LedgerRow } from './ledgerStore.ts'
 
 /** The ledger to open: the preferred one, else the newest that the user can see. */

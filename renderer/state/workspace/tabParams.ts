@@ -1,4 +1,4 @@
-import type { ElectronicVoucherDraft } from '../../shared/contracts/requests/electronicVoucher.ts'
+import type { ElectronicVoucherDraft } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import type { TabDescriptor } from './tabs.ts'
 
 /**

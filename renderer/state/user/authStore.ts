@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
+import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
 
 interface AuthStore {
   isLoggedIn: boolean

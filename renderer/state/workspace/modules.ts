@@ -1,5 +1,5 @@
-import type { StandardType } from '../../shared/accountingStandards.ts'
-import type { PermissionKey, UserPermissions } from '../../shared/contracts/permissions.ts'
+import type { StandardType } from '../../../shared/accountingStandards.ts'
+import type { PermissionKey, UserPermissions } from '../../../shared/contracts/permissions.ts'
 import type { PageType, TabDescriptor } from './tabs.ts'
 
 export type ModuleId =
