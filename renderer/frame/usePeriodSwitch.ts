@@ -5,6 +5,7 @@ import { type LedgerRow, useLedgerStore } from '../state/ledgers/ledgerStore.ts'
 import { useLedgerState } from '../state/ledgers/useLedgerState.ts'
 import { bridge } from '../state/requests/bridge.ts'
 import { useLatestLedgerRequest } from '../state/requests/latestRequest.ts'
+import { succeeded } from '../state/requests/replies.ts'
 import { hasPermissionAccess } from '../state/workspace/modules.ts'
 import { askQuestion } from '../ui/index.ts'
 
@@ -39,8 +40,7 @@ export function usePeriodSwitch(user: UserOutput) {
     setRefused(null)
     updateCurrentLedgerPeriod(period)
     try {
-      const reply = await bridge.api.ledger.update({ id: ledger.id, currentPeriod: period })
-      if (!reply.success) throw reply
+      await succeeded(bridge.api.ledger.update({ id: ledger.id, currentPeriod: period }))
       extendStart(ledger.id, period)
     } catch (failure) {
       // The rows at hand have followed the screens; only the books know.

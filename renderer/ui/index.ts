@@ -17,16 +17,31 @@ export type { SelectOption } from './fields/selectProps.ts'
 export { Field, PasswordInput, TextArea, TextInput } from './fields/textFields.tsx'
 export { formatTime } from './localTime.ts'
 export { ContextMenuArea, MenuButton, type MenuItem } from './Menu.tsx'
+export {
+  type ActionTexts,
+  bad,
+  failureMessage,
+  good,
+  type Tell,
+  tellOutcome,
+} from './outcomes/tellOutcome.ts'
+export { useLedgerMessage } from './outcomes/useLedgerMessage.ts'
+export {
+  isStillAt,
+  tellLateFailure,
+  useIsPageThere,
+  useOutcome,
+  type WorkingPlace,
+} from './outcomes/useOutcome.ts'
 export { type Message, MessageLine, Notice } from './page/messages.tsx'
-export { isStillAt, tellLateFailure, useIsPageThere, useOutcome, type WorkingPlace } from './page/outcome.ts'
 export { Page, PageHead, Panel, Toolbar } from './page/Page.tsx'
 export { BusyState, EmptyState } from './page/states.tsx'
 export { switchLedger } from './page/switchLedger.ts'
 export { TabStrip } from './page/TabStrip.tsx'
-export { useFocusReturn } from './page/useFocusReturn.ts'
-export { useLedgerMessage } from './page/useLedgerMessage.ts'
+export { rescueFocus, useFocusReturn } from './page/useFocusReturn.ts'
 export { useOpeningFocus } from './page/useOpeningFocus.ts'
 export { usePageCommands } from './page/usePageCommands.ts'
+export { useTabPanel } from './page/useTabPanel.ts'
 export { prepareAndOpenPrintPreview } from './printPreview.ts'
 export { Amount } from './tables/Amount.tsx'
 export { amountColumn, type Column, DataTable, nextIndex } from './tables/DataTable.tsx'

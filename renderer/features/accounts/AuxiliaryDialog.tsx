@@ -7,10 +7,12 @@ import {
 import { failureText } from '../../state/failures/failureText.ts'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import {
   Button,
+  bad,
   DialogPanel,
   Field,
   type Message,
@@ -59,7 +61,7 @@ export function AuxiliaryDialog({
     form.code !== openedForm.code || form.name !== openedForm.name || form.category !== openedForm.category
   useUnsaved('辅助账设置', open && isChanged, isSaving)
 
-  const refuse = (text: string) => onMessage({ tone: 'bad', text })
+  const refuse = (text: string) => onMessage(bad(text))
 
   function submit(event: FormEvent) {
     event.preventDefault()
@@ -75,11 +77,12 @@ export function AuxiliaryDialog({
     if (!code || !name) return refuse('请完整填写辅助账编码和名称')
     try {
       const { auxiliary } = bridge.api
-      const reply = edited
-        ? await auxiliary.update({ id: edited.id, code, name })
-        : await auxiliary.create({ ledgerId: ledger.id, category: form.category, code, name })
-      if (reply.success) await onSaved()
-      else refuse(failureText(reply, '保存辅助账失败'))
+      await succeeded(
+        edited
+          ? auxiliary.update({ id: edited.id, code, name })
+          : auxiliary.create({ ledgerId: ledger.id, category: form.category, code, name }),
+      )
+      await onSaved()
     } catch (error) {
       refuse(failureText(error, '保存辅助账失败'))
     }

@@ -2,11 +2,20 @@ import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { AuxiliaryItemRow } from '../../../shared/contracts/requests/auxiliary.ts'
 import { type AuxiliaryCategory, getAuxiliaryLabel } from '../../../shared/subjects/auxiliaryCategories.ts'
-import { failureText } from '../../state/failures/failureText.ts'
 import { useLedgerState } from '../../state/ledgers/useLedgerState.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
 import { useLedgerRows } from '../../state/requests/useLedgerRows.ts'
-import { askQuestion, Button, MessageLine, Page, PageHead, useLedgerMessage } from '../../ui/index.ts'
+import {
+  askQuestion,
+  Button,
+  failureMessage,
+  good,
+  MessageLine,
+  Page,
+  PageHead,
+  useLedgerMessage,
+} from '../../ui/index.ts'
 import { AuxiliaryDialog, type AuxiliaryForm } from './AuxiliaryDialog.tsx'
 import { AuxiliaryTable } from './AuxiliaryTable.tsx'
 import { CategoryTabs } from './CategoryTabs.tsx'
@@ -34,7 +43,7 @@ export function AuxiliarySettings() {
   )
 
   function tellFailure(failure: unknown, fallback: string) {
-    setMessage({ tone: 'bad', text: failureText(failure, fallback) })
+    setMessage(failureMessage(failure, fallback))
   }
 
   function openDialog(form: AuxiliaryForm, edited?: AuxiliaryItemRow) {
@@ -51,17 +60,16 @@ export function AuxiliarySettings() {
   async function showSaved() {
     closeDialog()
     await reload()
-    setMessage({ tone: 'good', text: dialog?.edited ? '辅助账修改成功' : '辅助账新增成功' })
+    setMessage(good(dialog?.edited ? '辅助账修改成功' : '辅助账新增成功'))
   }
 
   async function deleteItem({ id }: AuxiliaryItemRow) {
     if (!bridge.isDesktop) return
     if (!(await askQuestion('确定要删除这个辅助账吗？', { danger: true }))) return
     try {
-      const reply = await bridge.api.auxiliary.delete(id)
-      if (!reply.success) return tellFailure(reply, '删除辅助账失败')
+      await succeeded(bridge.api.auxiliary.delete(id))
       await reload()
-      setMessage({ tone: 'good', text: '辅助账删除成功' })
+      setMessage(good('辅助账删除成功'))
     } catch (error) {
       tellFailure(error, '删除辅助账失败')
     }

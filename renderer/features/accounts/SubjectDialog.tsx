@@ -8,6 +8,7 @@ import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import {
   Button,
+  bad,
   DialogPanel,
   Field,
   type Message,
@@ -71,7 +72,7 @@ export function SubjectDialog({
   const parent = subjectByCode.get(form.parentCode)
   const isSystem = edited?.is_system === 1
 
-  const refuse = (text: string) => onMessage({ tone: 'bad', text })
+  const refuse = (text: string) => onMessage(bad(text))
 
   function submit(event: FormEvent) {
     event.preventDefault()

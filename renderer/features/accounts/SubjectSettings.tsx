@@ -4,7 +4,7 @@ import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
 import { failureText } from '../../state/failures/failureText.ts'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { useLedgerState } from '../../state/ledgers/useLedgerState.ts'
-import { Button, MessageLine, Page, PageHead, useLedgerMessage } from '../../ui/index.ts'
+import { Button, bad, good, MessageLine, Page, PageHead, useLedgerMessage } from '../../ui/index.ts'
 import { SubjectDetails } from './SubjectDetails.tsx'
 import { SubjectDialog } from './SubjectDialog.tsx'
 import { SubjectTable } from './SubjectTable.tsx'
@@ -45,7 +45,7 @@ export function SubjectSettings() {
   )
 
   function refuse(text: string) {
-    setMessage({ tone: 'bad', text })
+    setMessage(bad(text))
   }
 
   function openForm(form: SubjectForm, edited?: SubjectRow) {
@@ -87,7 +87,7 @@ export function SubjectSettings() {
       setSelectedSubjectId(subjectByCode.get(parentCode)?.id ?? null)
     }
     await reload()
-    setMessage({ tone: 'good', text: isNew ? '科目创建成功' : '科目修改成功' })
+    setMessage(good(isNew ? '科目创建成功' : '科目修改成功'))
   }
 
   return (

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
 import { useAuthStore } from '../../state/user/authStore.ts'
-import { Button, MessageLine, Notice, Page, PageHead, useFocusReturn, useLate } from '../../ui/index.ts'
+import { Button, bad, MessageLine, Notice, Page, PageHead, useFocusReturn, useLate } from '../../ui/index.ts'
 import { AuditLogFilterForm } from './AuditLogFilterForm.tsx'
 import { AuditLogTable } from './AuditLogTable.tsx'
 import { type AuditLogForm, readFilters } from './auditLogQuery.ts'
@@ -30,7 +30,7 @@ function AuditLogContent() {
     try {
       logs.search(readFilters(form, new Date()))
     } catch (error) {
-      logs.setMessage({ tone: 'bad', text: (error as Error).message })
+      logs.setMessage(bad((error as Error).message))
     }
   }
 

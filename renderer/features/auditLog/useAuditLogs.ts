@@ -4,12 +4,12 @@ import type {
   AuditLogFilters,
   AuditLogRow,
 } from '../../../shared/contracts/requests/auditLog.ts'
-import { failureText } from '../../state/failures/failureText.ts'
 import { bridge } from '../../state/requests/bridge.ts'
 import { useLatestRequest } from '../../state/requests/latestRequest.ts'
+import { isCancelled, succeeded } from '../../state/requests/replies.ts'
 import { useIsTabShown } from '../../state/requests/useLoadWhenShown.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
-import type { Message } from '../../ui/index.ts'
+import { failureMessage, good, type Message } from '../../ui/index.ts'
 
 export const PAGE_SIZE = 50
 
@@ -42,7 +42,7 @@ export function useAuditLogs() {
 
   function fail(failure: unknown, fallback: string) {
     setFound({ page, rows: [] })
-    setMessage({ tone: 'bad', text: failureText(failure, fallback) })
+    setMessage(failureMessage(failure, fallback))
   }
 
   const load = useEffectEvent(async (wanted: Query) => {
@@ -66,16 +66,16 @@ export function useAuditLogs() {
     if (isLoading) return
     setMessage(null)
     try {
-      const reply = await bridge.api.auditLog.export({
-        filters: { ...toPageFilters(query), limit: PAGE_SIZE },
-        operationId: crypto.randomUUID(),
-        choosePath: true,
-      })
-      if (reply.success) {
-        setMessage({ tone: 'good', text: `已导出当前筛选页 ${reply.rowCount ?? 0} 条，导出动作已留痕。` })
-      } else if (!reply.cancelled) fail(reply, '导出操作日志失败')
+      const reply = await succeeded(
+        bridge.api.auditLog.export({
+          filters: { ...toPageFilters(query), limit: PAGE_SIZE },
+          operationId: crypto.randomUUID(),
+          choosePath: true,
+        }),
+      )
+      setMessage(good(`已导出当前筛选页 ${reply.rowCount ?? 0} 条，导出动作已留痕。`))
     } catch (error) {
-      fail(error, '导出操作日志失败')
+      if (!isCancelled(error)) fail(error, '导出操作日志失败')
     }
   }
 

@@ -4,6 +4,7 @@ import type { CashFlowMappingRow } from '../../../shared/contracts/requests/cash
 import { failureText } from '../../state/failures/failureText.ts'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
 import { useLedgerRows } from '../../state/requests/useLedgerRows.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { describeCoded } from '../../state/subjects/describeCoded.ts'
@@ -11,7 +12,9 @@ import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import {
   askQuestion,
   Button,
+  bad,
   type Column,
+  good,
   MessageLine,
   Page,
   PageHead,
@@ -48,7 +51,7 @@ export function CashFlowMapping() {
   useUnsaved('现金流量匹配设置', isChanged, isSaving, 'button')
 
   function refuse(text: string) {
-    setMessage({ tone: 'bad', text })
+    setMessage(bad(text))
   }
 
   function open(form: CashFlowMappingForm, rule?: CashFlowMappingRow) {
@@ -72,7 +75,7 @@ export function CashFlowMapping() {
       // Meanwhile the user may have opened the dialog for another rule.
       setEditing((last) => (last.openedForm === openedForm ? { ...last, isOpen: false } : last))
       await reload()
-      setMessage({ tone: 'good', text: rule ? '匹配规则修改成功' : '匹配规则新增成功' })
+      setMessage(good(rule ? '匹配规则修改成功' : '匹配规则新增成功'))
     } catch (failure) {
       refuse(failureText(failure, '保存匹配规则失败'))
     }
@@ -82,10 +85,9 @@ export function CashFlowMapping() {
     if (!bridge.isDesktop) return
     if (!(await askQuestion('确定删除该现金流匹配规则吗？', { danger: true }))) return
     try {
-      const reply = await bridge.api.cashFlow.deleteMapping(id)
-      if (!reply.success) throw reply
+      await succeeded(bridge.api.cashFlow.deleteMapping(id))
       await reload()
-      setMessage({ tone: 'good', text: '匹配规则删除成功' })
+      setMessage(good('匹配规则删除成功'))
     } catch (failure) {
       refuse(failureText(failure, '删除匹配规则失败'))
     }

@@ -5,6 +5,7 @@ import type {
 } from '../../../shared/contracts/requests/cashFlow.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
 
 /** The rules of a ledger, with everything from which they are made. */
 export interface MappingRows {
@@ -30,6 +31,5 @@ export async function sendMapping(
   rule: CashFlowMappingRow | undefined,
 ): Promise<void> {
   const { createMapping, updateMapping } = bridge.api.cashFlow
-  const reply = await (rule ? updateMapping({ id: rule.id, ...form }) : createMapping({ ledgerId, ...form }))
-  if (!reply.success) throw reply
+  await succeeded(rule ? updateMapping({ id: rule.id, ...form }) : createMapping({ ledgerId, ...form }))
 }

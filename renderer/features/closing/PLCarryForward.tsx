@@ -2,14 +2,24 @@ import { RefreshCw, Save } from 'lucide-react'
 import { useState } from 'react'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
-import { Button, MessageLine, Notice, Page, PageHead, useLate } from '../../ui/index.ts'
+import {
+  Button,
+  bad,
+  good,
+  MessageLine,
+  Notice,
+  Page,
+  PageHead,
+  useFocusReturn,
+  useLate,
+  useTabPanel,
+} from '../../ui/index.ts'
 import { RuleEditor } from './rules/RuleEditor.tsx'
 import { RulePanels } from './rules/RulePanels.tsx'
 import { RuleTable } from './rules/RuleTable.tsx'
 import { assignTargets, hasOtherTargets, listSourcesInState, suggestTargets } from './rules/ruleDraft.ts'
 import { getRuleTexts } from './rules/ruleTexts.ts'
 import { useRuleDraft } from './rules/useRuleDraft.ts'
-import { useFocusAfterAction } from './useFocusAfterAction.ts'
 
 /** Into which subject the current ledger carries the result of each profit-and-loss subject. */
 export function PLCarryForward() {
@@ -21,7 +31,7 @@ function LedgerRules({ ledger }: { ledger: LedgerRow | null }) {
   const draft = useRuleDraft(ledger)
   const { chart, targets, isDirty, isLoading, isSaving, change, setMessage } = draft
   const [editor, setEditor] = useState({ isOpen: false, targets })
-  const page = useFocusAfterAction(isSaving)
+  useFocusReturn(isSaving, useTabPanel())
   const isBusy = isLoading || isSaving
   // Quick work greys nothing out; no change is taken meanwhile all the same.
   const isSlow = useLate(isBusy)
@@ -37,7 +47,7 @@ function LedgerRules({ ledger }: { ledger: LedgerRow | null }) {
 
   function applyToAll(target: string) {
     if (target) change(assignTargets(chart, () => target))
-    else setMessage({ tone: 'bad', text: '请先选择要批量应用的结转目标科目' })
+    else setMessage(bad('请先选择要批量应用的结转目标科目'))
   }
 
   function openEditor() {
@@ -51,12 +61,12 @@ function LedgerRules({ ledger }: { ledger: LedgerRow | null }) {
   }
 
   function applyEditor() {
-    change(editor.targets, { tone: 'good', text: '已应用自定义编辑结果，请继续点击“保存规则”提交到账套' })
+    change(editor.targets, good('已应用自定义编辑结果，请继续点击“保存规则”提交到账套'))
     closeEditor()
   }
 
   return (
-    <Page ref={page}>
+    <Page>
       <PageHead
         title="期末损益结转设置"
         note={texts.pageNote}

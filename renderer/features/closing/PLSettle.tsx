@@ -1,11 +1,21 @@
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
-import { BusyState, Button, Checkbox, MessageLine, Notice, Page, PageHead, useLate } from '../../ui/index.ts'
+import {
+  BusyState,
+  Button,
+  Checkbox,
+  MessageLine,
+  Notice,
+  Page,
+  PageHead,
+  useFocusReturn,
+  useLate,
+  useTabPanel,
+} from '../../ui/index.ts'
 import { SettleSummary } from './settle/SettleSummary.tsx'
 import { ExistingVouchers, PreviewEntries } from './settle/SettleTables.tsx'
 import { type SettlementScope, useSettlement } from './settle/useSettlement.ts'
-import { useFocusAfterAction } from './useFocusAfterAction.ts'
 
 /** Shows the voucher that carries the working period's profit and loss forward, and writes it. */
 export function PLSettle() {
@@ -29,12 +39,12 @@ interface SettlementProps {
 function Settlement({ scope, onIncludeUnposted }: SettlementProps) {
   const { ledger, period, includeUnpostedVouchers } = scope
   const { preview, message, canLoad, isLoading, isExecuting, reload, execute } = useSettlement(scope)
-  const page = useFocusAfterAction(isLoading || isExecuting)
+  useFocusReturn(isLoading || isExecuting, useTabPanel())
   // A box that is switched off loses the focus: a quick load leaves it on.
   const isSlow = useLate(isLoading)
 
   return (
-    <Page ref={page}>
+    <Page>
       <PageHead
         title="期末损益结转"
         note="默认仅统计当前会计期间内已记账且非结转凭证；勾选“未记账凭证”后，扩大到当前期间全部状态的非结转凭证。"

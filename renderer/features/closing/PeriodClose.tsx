@@ -1,10 +1,18 @@
 import { Lock, LockOpen } from 'lucide-react'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
-import { Button, formatTime, MessageLine, Notice, Page, PageHead } from '../../ui/index.ts'
+import {
+  Button,
+  formatTime,
+  MessageLine,
+  Notice,
+  Page,
+  PageHead,
+  useFocusReturn,
+  useTabPanel,
+} from '../../ui/index.ts'
 import { buildPendingVoucherMessage, isYearEnd } from './close/closeTexts.ts'
 import { usePeriodClose } from './close/usePeriodClose.ts'
 import { Fact, Facts } from './Facts.tsx'
-import { useFocusAfterAction } from './useFocusAfterAction.ts'
 
 /** Closes the working period of the current ledger, or opens it again. */
 export function PeriodClose() {
@@ -15,12 +23,12 @@ export function PeriodClose() {
 function LedgerClose({ ledger }: { ledger: LedgerRow | null }) {
   const period = useLedgerStore((state) => state.currentPeriod)
   const { status, canOperate, sending, message, close, reopen } = usePeriodClose(ledger, period)
-  const page = useFocusAfterAction(sending !== null)
+  useFocusReturn(sending !== null, useTabPanel())
   const isClosed = status?.is_closed === 1
   const pendingVouchers = buildPendingVoucherMessage(status)
 
   return (
-    <Page ref={page}>
+    <Page>
       <PageHead title="结账" note="结账后当前期间凭证将进入冻结状态，若需恢复编辑必须先反结账。" />
       <Facts className="shrink-0 gap-y-2 py-4">
         <Fact label="当前会计期间：">{period || '未选择'}</Fact>

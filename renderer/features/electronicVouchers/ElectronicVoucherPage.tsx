@@ -32,7 +32,7 @@ function LedgerDocuments({ ledgerId }: { ledgerId: number }) {
   const { record, inputs, path, running } = screen
   const isBusy = running !== null
   const pathField = useRef<HTMLInputElement>(null)
-  const rememberFocus = useFocusReturn(isBusy, pathField)
+  const rememberFocus = useFocusReturn(isBusy, () => pathField.current)
   useOpeningFocus(pathField)
 
   function submit(event: SubmitEvent) {

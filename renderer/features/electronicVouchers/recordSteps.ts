@@ -1,14 +1,11 @@
-import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type {
   ElectronicVoucherDraft,
   ElectronicVoucherListRow,
 } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { parseSignedAmountToCents } from '../../../shared/money.ts'
-import { failureText } from '../../state/failures/failureText.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
 import type { RecordInputs, RecordStep } from './recordInputs.ts'
-
-export const FAILED = '处理失败'
 
 /** What a step that has succeeded leaves for the screen. */
 export interface StepOutcome {
@@ -23,12 +20,12 @@ type Step = (record: ElectronicVoucherListRow, inputs: RecordInputs) => Promise<
 /** The request behind each button of a record. A refusal is thrown. */
 export const RECORD_STEPS: Record<RecordStep, Step> = {
   async check({ id: recordId }) {
-    await accepted(bridge.api.electronicVoucher.verify({ recordId }))
+    await succeeded(bridge.api.electronicVoucher.verify({ recordId }))
     return { text: '完整性检查已留痕，请查看记录状态与处理信息' }
   },
 
   async pass({ id: recordId }, { basis }) {
-    await accepted(
+    await succeeded(
       bridge.api.electronicVoucher.verify({
         recordId,
         verificationStatus: 'verified',
@@ -42,12 +39,12 @@ export const RECORD_STEPS: Record<RecordStep, Step> = {
 
   async reject({ id: recordId }, { basis }) {
     const request = { recordId, verificationStatus: 'failed', verificationMessage: basis.text } as const
-    await accepted(bridge.api.electronicVoucher.verify(request))
+    await succeeded(bridge.api.electronicVoucher.verify(request))
     return { text: '已拒绝，后续入账已阻止', saved: { savedBasis: basis } }
   },
 
   async extract({ id: recordId }, { form }) {
-    await accepted(
+    await succeeded(
       bridge.api.electronicVoucher.parse({
         recordId,
         sourceNumber: form.number,
@@ -60,25 +57,19 @@ export const RECORD_STEPS: Record<RecordStep, Step> = {
   },
 
   async prefill({ id: recordId }) {
-    const { draftVoucher } = await accepted(bridge.api.electronicVoucher.convert({ recordId }))
+    const { draftVoucher } = await succeeded(bridge.api.electronicVoucher.convert({ recordId }))
     return { draft: draftVoucher }
   },
 
   async link({ id: recordId, fingerprint: sourceFingerprint }, { voucherId }) {
     const request = { recordId, voucherId: Number(voucherId), sourceFingerprint }
-    await accepted(bridge.api.electronicVoucher.link(request))
+    await succeeded(bridge.api.electronicVoucher.link(request))
     return { text: '已补充来源关联，未修改已记账凭证内容' }
   },
 }
 
 export async function receiveFile(ledgerId: number, sourcePath: string): Promise<StepOutcome> {
   const operationId = crypto.randomUUID()
-  await accepted(bridge.api.electronicVoucher.import({ ledgerId, sourcePath, operationId }))
+  await succeeded(bridge.api.electronicVoucher.import({ ledgerId, sourcePath, operationId }))
   return { text: '原件已接收，请选择记录完成核验' }
-}
-
-async function accepted<Data>(request: Promise<LegacyIpcResult<Data>>): Promise<Data> {
-  const reply = await request
-  if (!reply.success) throw new Error(failureText(reply, FAILED))
-  return reply
 }

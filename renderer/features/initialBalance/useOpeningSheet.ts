@@ -2,8 +2,9 @@ import { useCallback, useState } from 'react'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
 import { failureText } from '../../state/failures/failureText.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
 import { useLoadWhenShown } from '../../state/requests/useLoadWhenShown.ts'
-import { type Message, tellLateFailure, useIsPageThere } from '../../ui/index.ts'
+import { bad, good, type Message, tellLateFailure, useIsPageThere } from '../../ui/index.ts'
 import {
   type AmountSide,
   catchUpSheet,
@@ -36,7 +37,7 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
   }, [])
 
   function refuse(text: string) {
-    setMessage({ tone: 'bad', text })
+    setMessage(bad(text))
   }
 
   async function load() {
@@ -83,8 +84,7 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
         )
       }
       const entries = toEntries(saved.rows)
-      const reply = await bridge.api.initialBalance.save({ ledgerId: id, period, entries })
-      if (!reply.success) throw reply
+      await succeeded(bridge.api.initialBalance.save({ ledgerId: id, period, entries }))
     } catch (failure) {
       const text = failureText(failure, '保存期初余额失败')
       // The amounts have gone with the page: somebody must hear of it.
@@ -93,7 +93,7 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
     }
     if (!isPageThere()) return
     setSheet({ ...saved, savedRows: saved.rows })
-    setMessage({ tone: 'good', text: '期初余额保存成功' })
+    setMessage(good('期初余额保存成功'))
     await load()
   }
 

@@ -3,6 +3,7 @@ import { failureText } from '../../state/failures/failureText.ts'
 import { refreshLedgers, rememberUser } from '../../state/ledgers/ledgerList.ts'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import { useUIStore } from '../../state/workspace/uiStore.ts'
@@ -46,21 +47,20 @@ export function useLedgerCreation(): LedgerCreation {
 
   async function create() {
     const isSameUser = rememberUser()
-    const tell = (failure: unknown) => isSameUser() && showMessage(failureText(failure, '创建账套失败'))
     try {
-      const reply = await bridge.api.ledger.create({
-        ...form,
-        name: form.name.trim(),
-        taxpayerIdentificationNumber: form.taxpayerIdentificationNumber.trim(),
-      })
-      if (!reply.success) tell(reply)
-      else if (isSameUser()) {
-        close()
-        await refreshLedgers()
-        await switchLedger(reply.id)
-      }
-    } catch (error) {
-      tell(error)
+      const { id } = await succeeded(
+        bridge.api.ledger.create({
+          ...form,
+          name: form.name.trim(),
+          taxpayerIdentificationNumber: form.taxpayerIdentificationNumber.trim(),
+        }),
+      )
+      if (!isSameUser()) return
+      close()
+      await refreshLedgers()
+      await switchLedger(id)
+    } catch (failure) {
+      if (isSameUser()) showMessage(failureText(failure, '创建账套失败'))
     }
   }
 

@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import {
   BusyState,
   Button,
@@ -9,6 +9,7 @@ import {
   MessageLine,
   Panel,
   Root,
+  rescueFocus,
 } from '../../ui/index.ts'
 import type { CardProps } from './PackageCards.tsx'
 import { PackageDetailDialog } from './PackageDetailDialog.tsx'
@@ -30,7 +31,14 @@ export function PackageSection<Row>({ texts, rows, packages, renderCard }: Packa
   const { isLoading, message, buttonFor } = packages
   const [isBrowsing, setBrowsing] = useState(false)
   const [detail, setDetail] = useState<PackageDetail | null>(null)
-  const cardArea = useFocusAfterDeletion(rows.length)
+  const cardArea = useRef<HTMLDivElement>(null)
+  const lastCount = useRef(rows.length)
+  // A deleted record takes the pressed button with it: the first card gets the focus.
+  useEffect(() => {
+    if (rows.length < lastCount.current) rescueFocus(cardArea.current?.querySelector('button'))
+    lastCount.current = rows.length
+  }, [rows.length])
+
   const cards = rows.map((row, index) =>
     renderCard(row, { isNewest: index === 0, buttonFor, onShowDetail: setDetail }),
   )
@@ -77,18 +85,6 @@ export function PackageSection<Row>({ texts, rows, packages, renderCard }: Packa
 function CardList({ cards, empty, className }: { cards: ReactNode[]; empty: string; className: string }) {
   if (cards.length === 0) return <EmptyState>{empty}</EmptyState>
   return <ul className={classes('grid gap-2 overflow-y-auto', className)}>{cards}</ul>
-}
-
-/** A deleted record takes the pressed button with it: the first card gets the focus. */
-function useFocusAfterDeletion(count: number): RefObject<HTMLDivElement | null> {
-  const area = useRef<HTMLDivElement>(null)
-  const lastCount = useRef(count)
-  useEffect(() => {
-    const isLost = count < lastCount.current && document.activeElement === document.body
-    if (isLost) area.current?.querySelector('button')?.focus()
-    lastCount.current = count
-  }, [count])
-  return area
 }
 
 /** The screen's own message line lies under the dialog. */

@@ -5,9 +5,9 @@ import type {
 } from '../../../shared/contracts/packages.ts'
 import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type { BackupImportReply } from '../../../shared/contracts/requests/backup.ts'
-import { failureText } from '../../state/failures/failureText.ts'
 import { bridge } from '../../state/requests/bridge.ts'
-import { askQuestion, type Message } from '../../ui/index.ts'
+import { succeeded } from '../../state/requests/replies.ts'
+import { askQuestion, failureMessage, good, type Message } from '../../ui/index.ts'
 
 /** How an action ended. One that the user has called off ends with nothing. */
 export interface Outcome {
@@ -19,10 +19,10 @@ export interface Outcome {
 
 /** Something that a button does. */
 export interface PackageAction {
-  /** Asked first. */
+  /** The question that the user answers before anything is sent. */
   question?: { text: string; danger?: boolean }
   send(): Promise<Outcome | undefined>
-  /** For a failure that does not speak for itself. */
+  /** Told of a failure that has no words of its own. */
   failure: string
 }
 
@@ -61,7 +61,7 @@ export const ARCHIVES: RecordKind = {
 
 export function createBackup(ledgerId: number): PackageAction {
   return {
-    send: async () => tellFolder(await bridge.api.backup.create({ ledgerId }), '账套备份已创建到'),
+    send: () => describeFolder(bridge.api.backup.create({ ledgerId }), '账套备份已创建到'),
     failure: '创建账套备份失败',
   }
 }
@@ -70,7 +70,7 @@ export function createArchive(ledgerId: number, fiscalYear: string): PackageActi
   return {
     async send() {
       if (!fiscalYear) throw new Error('当前没有可归档的已结账年度。')
-      return tellFolder(await bridge.api.archive.export({ ledgerId, fiscalYear }), '电子档案已导出到')
+      return describeFolder(bridge.api.archive.export({ ledgerId, fiscalYear }), '电子档案已导出到')
     },
     failure: '创建电子档案导出失败',
   }
@@ -81,7 +81,7 @@ export function importBackupFromPath(): PackageAction {
     question: {
       text: '从路径导入会读取你选择的账套备份，并在当前数据库中创建一个新的账套，不会覆盖现有账套，同时会覆盖当前应用的全局设置与用户偏好。是否继续？',
     },
-    send: async () => tellImport(await bridge.api.backup.import(), '已从路径导入账套备份'),
+    send: () => describeImport(bridge.api.backup.import(), '已从路径导入账套备份'),
     failure: '从路径导入账套备份失败',
   }
 }
@@ -91,7 +91,7 @@ export function importBackup(backupId: number): PackageAction {
     question: {
       text: '导入后会把所选账套备份写入当前数据库，并创建一个新的账套，不会覆盖现有账套。该备份还会覆盖当前应用的全局设置与用户偏好；若账套名称已存在，系统会自动追加“（导入）”后缀。是否继续？',
     },
-    send: async () => tellImport(await bridge.api.backup.import({ backupId }), '账套备份已导入'),
+    send: () => describeImport(bridge.api.backup.import({ backupId }), '账套备份已导入'),
     failure: '导入账套备份失败',
   }
 }
@@ -108,40 +108,40 @@ export function deleteRecord(kind: RecordKind, id: number, name: string): Packag
   return {
     question: { text: `确认删除${texts.record}“${name}”吗？仅旧版本允许删除。`, danger: true },
     async send() {
-      let reply = await kind.delete(id)
-      if (!reply.success && reply.requiresRecordDeletionConfirmation) {
-        const question = `${texts.gone}：${reply.packagePath || name}\n是否删除本条记录？`
+      let request = kind.delete(id)
+      const first = await request
+      if (!first.success && first.requiresRecordDeletionConfirmation) {
+        const question = `${texts.gone}：${first.packagePath || name}\n是否删除本条记录？`
         if (!(await askQuestion(question, { danger: true }))) return undefined
-        reply = await kind.delete(id, { deleteRecordOnly: true })
+        request = kind.delete(id, { deleteRecordOnly: true })
       }
-      if (!reply.success) throw reply
-      return succeeded(reply.deletedPhysicalPackage ? texts.deleted : `${texts.gone}，空壳记录已删除。`)
+      const reply = await succeeded(request)
+      return toChange(reply.deletedPhysicalPackage ? texts.deleted : `${texts.gone}，空壳记录已删除。`)
     },
     failure: texts.notDeleted,
   }
 }
 
 function buildValidationFeedback(reply: PackageValidationReply, texts: RecordKind['texts']): Outcome {
-  if (reply.success) return succeeded(texts.valid)
+  if (reply.success) return toChange(texts.valid)
   // A validation that ran has marked the record.
-  return { message: { tone: 'bad', text: failureText(reply, texts.invalid) }, hasChanged: 'valid' in reply }
+  return { message: failureMessage(reply, texts.invalid), hasChanged: 'valid' in reply }
 }
 
-function tellFolder(reply: LegacyIpcResult<{ directoryPath: string }>, text: string): Outcome | undefined {
-  if (reply.success) return succeeded(`${text}：${reply.directoryPath}`)
-  if (reply.cancelled) return undefined
-  throw reply
+async function describeFolder(
+  request: Promise<LegacyIpcResult<{ directoryPath: string }>>,
+  text: string,
+): Promise<Outcome> {
+  const { directoryPath } = await succeeded(request)
+  return toChange(`${text}：${directoryPath}`)
 }
 
-function tellImport(reply: BackupImportReply, text: string): Outcome | undefined {
-  if (reply.success) {
-    const { importedLedgerId, importedLedgerName } = reply
-    return { message: { tone: 'good', text: `${text}：${importedLedgerName || '新账套'}` }, importedLedgerId }
-  }
-  if (reply.cancelled) return undefined
-  throw reply
+async function describeImport(request: Promise<BackupImportReply>, text: string): Promise<Outcome> {
+  const { importedLedgerId, importedLedgerName } = await succeeded(request)
+  return { message: good(`${text}：${importedLedgerName || '新账套'}`), importedLedgerId }
 }
 
-function succeeded(text: string): Outcome {
-  return { message: { tone: 'good', text }, hasChanged: true }
+/** The outcome of a success after which the lists are read anew. */
+function toChange(text: string): Outcome {
+  return { message: good(text), hasChanged: true }
 }

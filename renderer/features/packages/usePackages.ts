@@ -3,10 +3,18 @@ import { failureText } from '../../state/failures/failureText.ts'
 import { refreshLedgers, rememberUser } from '../../state/ledgers/ledgerList.ts'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { isCancelled } from '../../state/requests/replies.ts'
 import { useLedgerRows } from '../../state/requests/useLedgerRows.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useWallpaperStore } from '../../state/user/wallpaperStore.ts'
-import { askQuestion, type Message, showMessage, switchLedger, useLedgerMessage } from '../../ui/index.ts'
+import {
+  askQuestion,
+  failureMessage,
+  type Message,
+  showMessage,
+  switchLedger,
+  useLedgerMessage,
+} from '../../ui/index.ts'
 import type { Outcome, PackageAction } from './packageActions.ts'
 import { NO_LISTS, type PackageLists, readPackageLists } from './packageLists.ts'
 
@@ -33,7 +41,7 @@ export function usePackages(): Packages {
   const refreshing = useSingleAction()
 
   function tellLoadFailure(error: unknown) {
-    setMessage({ tone: 'bad', text: failureText(error, '加载备份与归档信息失败') })
+    setMessage(failureMessage(error, '加载备份与归档信息失败'))
   }
 
   async function perform({ question, send, failure }: PackageAction) {
@@ -41,8 +49,8 @@ export function usePackages(): Packages {
     if (question && !(await askQuestion(question.text, question))) return
     setMessage(null)
     setLastImport(undefined)
-    const outcome = await send().catch(
-      (error: unknown): Outcome => ({ message: { tone: 'bad', text: failureText(error, failure) } }),
+    const outcome = await send().catch((error: unknown): Outcome | undefined =>
+      isCancelled(error) ? undefined : { message: failureMessage(error, failure) },
     )
     if (!outcome || !isSameUser()) return
     setMessage(outcome.message)

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
-import { useLoadWhenShown } from '../../state/requests/useLoadWhenShown.ts'
 import { Checkbox, MessageLine, Notice } from '../../ui/index.ts'
 import { OutputButtons } from './OutputButtons.tsx'
 import { FadingHeadPage } from './query/FadingHeadPage.tsx'
@@ -23,7 +22,6 @@ function LedgerReports({ ledgerId, today }: { ledgerId?: number; today: Date }) 
   const list = useSnapshotList(today)
   const actions = useSnapshotActions(ledgerId, list)
   const { detail, isDetailOpen } = list.selection
-  useLoadWhenShown(ledgerId, actions.refresh)
 
   return (
     <FadingHeadPage

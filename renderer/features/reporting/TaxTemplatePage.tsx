@@ -31,7 +31,7 @@ export function TaxTemplatePage({ title }: WorkspacePageProps) {
   useUnsaved('税务模板 · 纳税人识别号', isNonProfit && isChanged, isBusy, `#${NUMBER_FIELD_ID}`)
 
   const numberField = useRef<HTMLInputElement>(null)
-  const rememberFocus = useFocusReturn(isBusy, numberField)
+  const rememberFocus = useFocusReturn(isBusy, () => numberField.current)
 
   return (
     <Page onFocus={rememberFocus}>

@@ -1,10 +1,9 @@
-import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type { ReportExportFormat } from '../../../shared/contracts/requests/report.ts'
 import type { ReportType } from '../../../shared/contracts/statement.ts'
 import type { ReportRenderOptions } from '../../../shared/reporting/reportTablePresentation.ts'
-import { failureText } from '../../state/failures/failureText.ts'
 import { bridge } from '../../state/requests/bridge.ts'
-import { type Message, prepareAndOpenPrintPreview } from '../../ui/index.ts'
+import { succeeded } from '../../state/requests/replies.ts'
+import { good, prepareAndOpenPrintPreview, type Tell, tellOutcome } from '../../ui/index.ts'
 
 /** What is exported or printed: one stored statement, or several as a batch. */
 export interface OutputTarget {
@@ -12,9 +11,6 @@ export interface OutputTarget {
   snapshotIds: number[]
   renderOptions?: ReportRenderOptions
 }
-
-export const good = (text: string): Message => ({ tone: 'good', text })
-export const bad = (text: string): Message => ({ tone: 'bad', text })
 
 /** Only a cash-flow statement leaves a choice. */
 export function toRenderOptions(
@@ -24,46 +20,38 @@ export function toRenderOptions(
   return reportType === 'cashflow_statement' ? { showCashflowPreviousAmount } : undefined
 }
 
-/** The user is asked for a file, or for the folder of several. Answers what there is to tell. */
-export async function exportReports(
+/** The user is asked for a file, or for the folder of several. */
+export function exportReports(
   { snapshotIds, ...choices }: OutputTarget,
   format: ReportExportFormat,
-): Promise<Message | null> {
-  if (!bridge.isDesktop) return bad('浏览器预览模式不支持报表导出')
-  const { report } = bridge.api
+  tell: Tell,
+): Promise<void> {
+  const withoutDesktop = '浏览器预览模式不支持报表导出'
   if (snapshotIds.length === 1) {
-    const reply = report.export({ ...choices, snapshotId: snapshotIds[0]!, format })
-    return tell(reply, ({ filePath }) => `报表已导出：${filePath}`, '导出报表失败')
+    return tellOutcome(tell, { withoutDesktop, failed: '导出报表失败' }, async () => {
+      const request = { ...choices, snapshotId: snapshotIds[0]!, format }
+      const { filePath } = await succeeded(bridge.api.report.export(request))
+      return good(`报表已导出：${filePath}`)
+    })
   }
-  return tell(
-    report.batchExport({ ...choices, snapshotIds, format }),
-    ({ filePaths, directoryPath }) => `已批量导出 ${filePaths.length} 份报表：${directoryPath}`,
-    '批量导出报表失败',
-  )
+  return tellOutcome(tell, { withoutDesktop, failed: '批量导出报表失败' }, async () => {
+    const request = { ...choices, snapshotIds, format }
+    const { filePaths, directoryPath } = await succeeded(bridge.api.report.batchExport(request))
+    return good(`已批量导出 ${filePaths.length} 份报表：${directoryPath}`)
+  })
 }
 
 /** Several statements go into one preview. */
-export function previewReports({ snapshotIds, ...choices }: OutputTarget): Promise<Message | null> {
+export function previewReports({ snapshotIds, ...choices }: OutputTarget, tell: Tell): Promise<void> {
   const isBatch = snapshotIds.length > 1
-  const opening = prepareAndOpenPrintPreview(
-    isBatch
-      ? { ...choices, type: 'batch', batchType: 'report', snapshotIds }
-      : { ...choices, type: 'report', snapshotId: snapshotIds[0]! },
-  )
-  const text = isBatch ? `已打开 ${snapshotIds.length} 份报表的批量打印预览` : '已打开报表打印预览'
-  return tell<unknown>(opening, () => text, '打开打印预览失败')
-}
-
-async function tell<Data>(
-  request: Promise<LegacyIpcResult<Data>>,
-  describe: (data: Data) => string,
-  fallback: string,
-): Promise<Message | null> {
-  try {
-    const reply = await request
-    if (reply.success) return good(describe(reply))
-    return reply.cancelled ? null : bad(failureText(reply, fallback))
-  } catch (failure) {
-    return bad(failureText(failure, fallback))
-  }
+  return tellOutcome(tell, { failed: '打开打印预览失败' }, async () => {
+    await succeeded(
+      prepareAndOpenPrintPreview(
+        isBatch
+          ? { ...choices, type: 'batch', batchType: 'report', snapshotIds }
+          : { ...choices, type: 'report', snapshotId: snapshotIds[0]! },
+      ),
+    )
+    return good(isBatch ? `已打开 ${snapshotIds.length} 份报表的批量打印预览` : '已打开报表打印预览')
+  })
 }

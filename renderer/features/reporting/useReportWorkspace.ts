@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import type { ReportExportFormat, ReportSnapshotDetail } from '../../../shared/contracts/requests/report.ts'
-import { failureText } from '../../state/failures/failureText.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
-import { type Message, useLedgerMessage } from '../../ui/index.ts'
+import { bad, good, type Message, type Tell, tellOutcome, useLedgerMessage } from '../../ui/index.ts'
 import {
   createGenerationForm,
   describeGenerated,
@@ -11,14 +11,7 @@ import {
   type GenerationPlace,
   planGeneration,
 } from './generationForm.ts'
-import {
-  bad,
-  exportReports,
-  good,
-  type OutputTarget,
-  previewReports,
-  toRenderOptions,
-} from './reportOutputs.ts'
+import { exportReports, type OutputTarget, previewReports, toRenderOptions } from './reportOutputs.ts'
 
 /** The state and the actions of one statement's screen, in one ledger. */
 export function useReportWorkspace(place: GenerationPlace) {
@@ -40,25 +33,18 @@ export function useReportWorkspace(place: GenerationPlace) {
     setMessage(null)
   }
 
-  async function generate() {
-    setMessage(null)
+  async function generate(): Promise<Message> {
     const request = planGeneration(form, place, bridge.isDesktop)
-    if (typeof request === 'string') return setMessage(bad(request))
-    try {
-      const reply = await bridge.api.report.generate(request)
-      if (!reply.success) throw reply
-      setDetail(reply.snapshot)
-      setDetailOpen(true)
-      setMessage(good(describeGenerated(reply.snapshot)))
-    } catch (failure) {
-      setMessage(bad(failureText(failure, '生成报表失败')))
-    }
+    if (typeof request === 'string') return bad(request)
+    const { snapshot } = await succeeded(bridge.api.report.generate(request))
+    setDetail(snapshot)
+    setDetailOpen(true)
+    return good(describeGenerated(snapshot))
   }
 
-  async function handOut(send: (target: OutputTarget) => Promise<Message | null>) {
-    setMessage(null)
+  async function handOut(send: (target: OutputTarget, tell: Tell) => Promise<void>) {
     if (!detail) return setMessage(bad('请先生成报表'))
-    setMessage(await send({ ledgerId: detail.ledger_id, snapshotIds: [detail.id], renderOptions }))
+    await send({ ledgerId: detail.ledger_id, snapshotIds: [detail.id], renderOptions }, setMessage)
   }
 
   return {
@@ -71,9 +57,10 @@ export function useReportWorkspace(place: GenerationPlace) {
     exportingFormat: exporting.running,
     change: (fields: Partial<GenerationForm>) => setForm((last) => ({ ...last, ...fields })),
     closeDetail: () => setDetailOpen(false),
-    generate: () => generating.run('generate', generate),
+    generate: () =>
+      generating.run('generate', () => tellOutcome(setMessage, { failed: '生成报表失败' }, generate)),
     preview: () => handOut(previewReports),
     exportAs: (format: ReportExportFormat) =>
-      exporting.run(format, () => handOut((target) => exportReports(target, format))),
+      exporting.run(format, () => handOut((target, tell) => exportReports(target, format, tell))),
   }
 }

@@ -1,13 +1,14 @@
 import { Download, FolderOpen, FolderPen, RotateCcw } from 'lucide-react'
-import { Button, Panel, Toolbar } from '../../ui/index.ts'
+import { useRef } from 'react'
+import { Button, Panel, type Tell, Toolbar, useFocusReturn } from '../../ui/index.ts'
 import { Caption, InfoCard } from './SettingsPage.tsx'
-import type { Tell } from './settingsActions.ts'
-import { useFocusHandover } from './useFocusHandover.ts'
 import { useLogFolder } from './useLogFolder.ts'
 
 export function LogFolderPanel({ tell }: { tell: Tell }) {
-  const focus = useFocusHandover()
-  const { status, change, restore, exportFiles, open } = useLogFolder(tell, focus.handOver)
+  const { status, change, restore, exportFiles, open } = useLogFolder(tell)
+  // Restoring the default switches its own button off: the neighbour takes the focus.
+  const changeButton = useRef<HTMLButtonElement>(null)
+  useFocusReturn(restore.busy, () => changeButton.current)
   const isMoving = change.busy || restore.busy
   return (
     <Panel className="flex flex-col gap-3">
@@ -18,20 +19,14 @@ export function LogFolderPanel({ tell }: { tell: Tell }) {
       <Toolbar>
         <Button
           {...change}
-          ref={focus.to}
+          ref={changeButton}
           icon={FolderPen}
           busy={isMoving}
           busyText={change.busy ? '更改中...' : undefined}
         >
           更改保存路径
         </Button>
-        <Button
-          {...restore}
-          ref={focus.from}
-          icon={RotateCcw}
-          busyText="恢复中..."
-          disabled={status?.mode !== 'custom'}
-        >
+        <Button {...restore} icon={RotateCcw} busyText="恢复中..." disabled={status?.mode !== 'custom'}>
           恢复默认路径
         </Button>
         <Button {...exportFiles} icon={Download} busyText="导出中..." disabled={isMoving}>

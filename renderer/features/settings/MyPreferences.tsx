@@ -2,12 +2,13 @@ import { useState } from 'react'
 import { describeLedger } from '../../state/ledgers/ledgerChoice.ts'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
+import { useLatestAnswer } from '../../state/requests/useLatestAnswer.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import { HOME_TAB_PRESETS, resolveStartupTabPreset } from '../../state/workspace/modules.ts'
-import { type Message, Panel } from '../../ui/index.ts'
+import { failureMessage, good, type Message, Panel, type Tell, tellOutcome } from '../../ui/index.ts'
 import { Choice, SettingsPage } from './SettingsPage.tsx'
-import { succeeded, type Tell, tellOutcome, useOpeningRead } from './settingsActions.ts'
 import { WallpaperPanel } from './WallpaperPanel.tsx'
 
 const START_PAGES = HOME_TAB_PRESETS.map(({ id, title }) => ({ value: id, label: title }))
@@ -53,19 +54,19 @@ function useStartChoices(tell: Tell) {
     chosen.default_ledger_id !== saved.default_ledger_id || chosen.default_home_tab !== saved.default_home_tab
   useUnsaved('个人偏好', isDirty, isSaving)
 
-  useOpeningRead(
-    async () => readStartChoices(await bridge.api.settings.preferences()),
-    (stored) => {
+  useLatestAnswer({
+    ask: async () => readStartChoices(await bridge.api.settings.preferences()),
+    onAnswer(stored) {
       setChosen(stored)
       setSaved(stored)
     },
-    { tell, failed: '加载个人偏好失败' },
-  )
+    onFailure: (error) => tell(failureMessage(error, '加载个人偏好失败')),
+  })
 
-  async function saveBoth(): Promise<string> {
+  async function saveBoth(): Promise<Message> {
     await succeeded(bridge.api.settings.setPreferences(chosen))
     setSaved(chosen)
-    return '个人偏好已更新'
+    return good('个人偏好已更新')
   }
 
   const save = () => action.run('save', () => tellOutcome(tell, SAVE_TEXTS, saveBoth))

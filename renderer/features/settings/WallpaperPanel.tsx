@@ -1,16 +1,17 @@
 import { ImagePlus, RotateCcw } from 'lucide-react'
+import { useRef } from 'react'
 import { useWallpaperStore } from '../../state/user/wallpaperStore.ts'
-import { Button, Desk, type Message, Panel, Toolbar } from '../../ui/index.ts'
+import { Button, Desk, type Message, Panel, type Tell, Toolbar, useFocusReturn } from '../../ui/index.ts'
 import { CropDialog } from './CropDialog.tsx'
 import { Caption, InfoCard } from './SettingsPage.tsx'
-import type { Tell } from './settingsActions.ts'
-import { useFocusHandover } from './useFocusHandover.ts'
 import { useWallpaperActions } from './useWallpaperActions.ts'
 
 export function WallpaperPanel({ message, tell }: { message: Message | null; tell: Tell }) {
   const wallpaper = useWallpaperStore((state) => state.wallpaper)
-  const focus = useFocusHandover()
-  const { source, running, choose, apply, restore, dropSource } = useWallpaperActions(tell, focus.handOver)
+  const { source, running, choose, apply, restore, dropSource } = useWallpaperActions(tell)
+  // Restoring the default switches its own button off: the neighbour takes the focus.
+  const chooseButton = useRef<HTMLButtonElement>(null)
+  useFocusReturn(running === 'restore', () => chooseButton.current)
   const isCustom = wallpaper.mode === 'custom'
   return (
     <Panel className="flex flex-col gap-3">
@@ -38,7 +39,7 @@ export function WallpaperPanel({ message, tell }: { message: Message | null; tel
           </InfoCard>
           <Toolbar>
             <Button
-              ref={focus.to}
+              ref={chooseButton}
               icon={ImagePlus}
               busy={running === 'choose' || running === 'restore'}
               busyText="处理中..."
@@ -47,7 +48,6 @@ export function WallpaperPanel({ message, tell }: { message: Message | null; tel
               选择图片
             </Button>
             <Button
-              ref={focus.from}
               icon={RotateCcw}
               busy={running === 'restore'}
               disabled={!isCustom || running === 'choose'}
@@ -65,7 +65,7 @@ export function WallpaperPanel({ message, tell }: { message: Message | null; tel
           message={message}
           onApply={(viewport) => apply(source, viewport)}
           onClose={dropSource}
-          finalFocus={() => focus.to.current}
+          finalFocus={() => chooseButton.current}
         />
       )}
     </Panel>

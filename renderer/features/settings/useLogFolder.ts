@@ -1,15 +1,18 @@
 import { useState } from 'react'
 import type { DiagnosticsLogStatus } from '../../../shared/contracts/requests/settings.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
+import { useLatestAnswer } from '../../state/requests/useLatestAnswer.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
-import { type ActionTexts, succeeded, type Tell, tellOutcome, useOpeningRead } from './settingsActions.ts'
+import { type ActionTexts, failureMessage, good, type Tell, tellOutcome } from '../../ui/index.ts'
 
 /** Where the logs go, and the four things to do about it. */
-export function useLogFolder(tell: Tell, onRestored: () => void) {
+export function useLogFolder(tell: Tell) {
   const [status, setStatus] = useState<DiagnosticsLogStatus | null>(null)
-  useOpeningRead(() => bridge.api.settings.errorLogStatus(), setStatus, {
-    tell,
-    failed: '加载错误日志状态失败',
+  useLatestAnswer({
+    ask: () => bridge.api.settings.errorLogStatus(),
+    onAnswer: setStatus,
+    onFailure: (error) => tell(failureMessage(error, '加载错误日志状态失败')),
   })
 
   const change = useAction(
@@ -25,7 +28,6 @@ export function useLogFolder(tell: Tell, onRestored: () => void) {
     { withoutDesktop: '浏览器预览模式不支持恢复默认日志路径', failed: '恢复默认日志保存路径失败' },
     async () => {
       setStatus((await succeeded(bridge.api.settings.restoreDiagnosticsLogDirectory())).status)
-      onRestored()
       return '已恢复默认日志保存路径'
     },
   )
@@ -48,8 +50,11 @@ export function useLogFolder(tell: Tell, onRestored: () => void) {
   return { status, change, restore, exportFiles, open }
 }
 
-/** What its button takes. */
+/** Answers the properties of the action's button. `action` answers the words of its success. */
 function useAction(tell: Tell, texts: ActionTexts, action: () => Promise<string>) {
   const { running, run } = useSingleAction<'run'>()
-  return { busy: running !== null, onClick: () => run('run', () => tellOutcome(tell, texts, action)) }
+  return {
+    busy: running !== null,
+    onClick: () => run('run', () => tellOutcome(tell, texts, async () => good(await action()))),
+  }
 }

@@ -5,9 +5,11 @@ import {
   type SystemParamSnapshot,
 } from '../../../shared/settings/systemParams.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
+import { useLatestAnswer } from '../../state/requests/useLatestAnswer.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
-import { succeeded, type Tell, tellOutcome, useOpeningRead } from './settingsActions.ts'
+import { failureMessage, good, type Message, type Tell, tellOutcome } from '../../ui/index.ts'
 
 const DEFAULTS = readSystemParams(() => undefined)
 const SAVE_TEXTS = { withoutDesktop: '浏览器预览模式不支持保存系统参数', failed: '保存系统参数失败' }
@@ -21,17 +23,17 @@ export function useSystemParams(tell: Tell) {
   const isDirty = SYSTEM_PARAM_KEYS.some((key) => values[key] !== saved[key])
   useUnsaved('系统参数设置', isDirty, isSaving)
 
-  useOpeningRead(
-    () => bridge.api.settings.systemParams(),
-    (snapshot) => {
+  useLatestAnswer({
+    ask: () => bridge.api.settings.systemParams(),
+    onAnswer(snapshot) {
       setValues(snapshot)
       setSaved(snapshot)
     },
-    { tell, failed: '加载系统参数失败' },
-  )
+    onFailure: (error) => tell(failureMessage(error, '加载系统参数失败')),
+  })
 
   /** Each is stored by itself: one that fails leaves the others saved. */
-  async function saveAll(): Promise<string> {
+  async function saveAll(): Promise<Message> {
     const outcomes = await Promise.allSettled(
       SYSTEM_PARAM_KEYS.map(async (key) => {
         await succeeded(bridge.api.settings.setSystemParam(key, values[key]))
@@ -40,7 +42,7 @@ export function useSystemParams(tell: Tell) {
     )
     const failure = outcomes.find((outcome) => outcome.status === 'rejected')
     if (failure) throw failure.reason
-    return '系统参数已更新'
+    return good('系统参数已更新')
   }
 
   return {

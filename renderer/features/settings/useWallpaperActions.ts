@@ -3,11 +3,13 @@ import type { ChosenWallpaper } from '../../../shared/contracts/requests/setting
 import type { WallpaperState } from '../../../shared/settings/wallpaper.ts'
 import type { CropViewport } from '../../../shared/settings/wallpaperCrop.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
+import { useLatestAnswer } from '../../state/requests/useLatestAnswer.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useAuthStore } from '../../state/user/authStore.ts'
 import { useWallpaperStore } from '../../state/user/wallpaperStore.ts'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
-import { succeeded, type Tell, tellOutcome, useOpeningRead } from './settingsActions.ts'
+import { failureMessage, good, type Message, type Tell, tellOutcome } from '../../ui/index.ts'
 
 const CANNOT_UPLOAD = '浏览器预览模式不支持上传壁纸'
 const TEXTS = {
@@ -19,14 +21,18 @@ const TEXTS = {
 type ActionName = keyof typeof TEXTS
 
 /** Picking a picture, applying its crop and going back to the default. The desk shows only what is stored. */
-export function useWallpaperActions(tell: Tell, onRestored: () => void) {
+export function useWallpaperActions(tell: Tell) {
   const setWallpaper = useWallpaperStore((state) => state.setWallpaper)
   const [source, setSource] = useState<ChosenWallpaper | null>(null)
   const action = useSingleAction<ActionName>()
   useUnsaved('个人偏好 · 壁纸裁切', source !== null, action.running === 'apply')
-  useOpeningRead(() => bridge.api.settings.wallpaper(), setWallpaper, { tell, failed: '加载壁纸状态失败' })
+  useLatestAnswer({
+    ask: () => bridge.api.settings.wallpaper(),
+    onAnswer: setWallpaper,
+    onFailure: (error) => tell(failureMessage(error, '加载壁纸状态失败')),
+  })
 
-  const run = (name: ActionName, work: () => Promise<string | undefined>) =>
+  const run = (name: ActionName, work: () => Promise<Message | null>) =>
     action.run(name, () => tellOutcome(tell, TEXTS[name], work))
 
   /** The answer counts also when the tab has been closed, but not on the next user's desk. */
@@ -42,20 +48,22 @@ export function useWallpaperActions(tell: Tell, onRestored: () => void) {
     running: action.running,
     dropSource: () => setSource(null),
     choose: () =>
-      run('choose', async () => void setSource(await succeeded(bridge.api.settings.chooseWallpaper()))),
+      run('choose', async () => {
+        setSource(await succeeded(bridge.api.settings.chooseWallpaper()))
+        return null
+      }),
     apply: ({ sourcePath, extension }: ChosenWallpaper, viewport: CropViewport) =>
       run('apply', async () => {
         await showStored(
           succeeded(bridge.api.settings.applyWallpaperCrop({ sourcePath, extension, viewport })),
         )
         setSource(null)
-        return '自定义壁纸已裁切并生效。'
+        return good('自定义壁纸已裁切并生效。')
       }),
     restore: () =>
       run('restore', async () => {
         await showStored(succeeded(bridge.api.settings.restoreDefaultWallpaper()))
-        onRestored()
-        return '默认壁纸已恢复并立即生效。'
+        return good('默认壁纸已恢复并立即生效。')
       }),
   }
 }

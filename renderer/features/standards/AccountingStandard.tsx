@@ -1,11 +1,10 @@
 import { Plus, RefreshCw } from 'lucide-react'
 import { useEffect, useEffectEvent } from 'react'
 import { STANDARD_LABEL, STANDARD_TYPES } from '../../../shared/accountingStandards.ts'
-import { failureText } from '../../state/failures/failureText.ts'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { useLedgerState } from '../../state/ledgers/useLedgerState.ts'
 import { useAuthStore } from '../../state/user/authStore.ts'
-import { Button, type Message, MessageLine, Page, PageHead } from '../../ui/index.ts'
+import { Button, failureMessage, good, type Message, MessageLine, Page, PageHead } from '../../ui/index.ts'
 import { AccountingStandardCustomTemplateDialog } from './editors/AccountingStandardCustomTemplateDialog.tsx'
 import { AccountingStandardSubjectTemplateDialog } from './editors/AccountingStandardSubjectTemplateDialog.tsx'
 import { useCustomTemplateEditor } from './editors/useCustomTemplateEditor.ts'
@@ -23,18 +22,14 @@ export function AccountingStandard() {
   // What was said of one ledger is not true of the next.
   const [message, setMessage] = useLedgerState<Message | null>(null)
 
-  const templates = useTemplates((error) =>
-    setMessage({ tone: 'bad', text: failureText(error, '加载会计准则配置失败') }),
-  )
+  const templates = useTemplates((error) => setMessage(failureMessage(error, '加载会计准则配置失败')))
   const { summaries, topLevel, independent, isRefreshing, refreshAll } = templates
   const { applying, applyTemplate } = useStandardApplication(
     (standardType) => topLevel.value[standardType].entryCount,
     setMessage,
   )
   const subjectEditor = useSubjectTemplateEditor(templates, canManageTemplate)
-  const customEditor = useCustomTemplateEditor(templates, canManageTemplate, (text) =>
-    setMessage({ tone: 'good', text }),
-  )
+  const customEditor = useCustomTemplateEditor(templates, canManageTemplate, (text) => setMessage(good(text)))
 
   // The page stands before its data are asked for.
   const load = useEffectEvent(refreshAll)

@@ -1,15 +1,15 @@
 import { STANDARD_LABEL, type StandardType } from '../../../shared/accountingStandards.ts'
-import { failureText } from '../../state/failures/failureText.ts'
 import { refreshLedgers } from '../../state/ledgers/ledgerList.ts'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { succeeded } from '../../state/requests/replies.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
-import { askQuestion, type Message } from '../../ui/index.ts'
+import { askQuestion, bad, failureMessage, good, type Message, type Tell } from '../../ui/index.ts'
 
 /** Moves the current ledger to the other standard. `tell` shows how it went. */
 export function useStandardApplication(
   countCustomSubjects: (standardType: StandardType) => number,
-  tell: (message: Message | null) => void,
+  tell: Tell,
 ) {
   const action = useSingleAction<StandardType>()
 
@@ -17,8 +17,8 @@ export function useStandardApplication(
     tell(null)
     const label = STANDARD_LABEL[standardType]
     const ledger = useLedgerStore.getState().currentLedger
-    if (!ledger) return tell({ tone: 'bad', text: '请先选择账套' })
-    if (ledger.standard_type === standardType) return tell({ tone: 'good', text: `当前账套已是${label}` })
+    if (!ledger) return tell(bad('请先选择账套'))
+    if (ledger.standard_type === standardType) return tell(good(`当前账套已是${label}`))
     const question = describeApplication(label, countCustomSubjects(standardType))
     // The subjects and rules that somebody has added go too.
     if (!(await askQuestion(question, { danger: true, confirmText: '切换' }))) return
@@ -32,16 +32,17 @@ export function useStandardApplication(
     const tellOfLedger = ({ tone, text }: Message) =>
       tell({ tone, text: isCurrent() ? text : `${ledger.name}：${text}` })
     try {
-      const reply = await bridge.api.ledger.applyStandardTemplate({ ledgerId: ledger.id, standardType })
-      if (!reply.success) throw reply
+      const reply = await succeeded(
+        bridge.api.ledger.applyStandardTemplate({ ledgerId: ledger.id, standardType }),
+      )
       const ledgers = await refreshLedgers((ledgers) =>
         isCurrent() ? ledgers.find(({ id }) => id === ledger.id) : undefined,
       )
       if (isCurrent() && !ledgers.some(({ id }) => id === ledger.id))
         useLedgerStore.getState().setCurrentLedger(null)
-      tellOfLedger({ tone: 'good', text: `已应用${label}模板，当前账套科目数：${reply.subjectCount ?? '-'}` })
+      tellOfLedger(good(`已应用${label}模板，当前账套科目数：${reply.subjectCount ?? '-'}`))
     } catch (failure) {
-      tellOfLedger({ tone: 'bad', text: failureText(failure, '应用准则模板失败') })
+      tellOfLedger(failureMessage(failure, '应用准则模板失败'))
     }
   }
 

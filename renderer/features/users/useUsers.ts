@@ -1,14 +1,13 @@
 import { useState } from 'react'
 import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type { CreateUserPayload, UserOutput } from '../../../shared/contracts/requests/auth.ts'
-import { failureText } from '../../state/failures/failureText.ts'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../state/requests/bridge.ts'
-import { useLatestRequest } from '../../state/requests/latestRequest.ts'
-import { useLoadWhenShown } from '../../state/requests/useLoadWhenShown.ts'
+import { succeeded } from '../../state/requests/replies.ts'
+import { useLatestAnswer } from '../../state/requests/useLatestAnswer.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useAuthStore } from '../../state/user/authStore.ts'
-import type { Message } from '../../ui/index.ts'
+import { bad, failureMessage, good, type Message, tellOutcome } from '../../ui/index.ts'
 import type { Grants } from './grants.ts'
 
 export interface Users {
@@ -44,58 +43,45 @@ export function useUsers(): Users {
   const permissionChange = useSingleAction<number>()
   const passwordChange = useSingleAction<number>()
   const deletion = useSingleAction<number>()
-  const [isLoading, setLoading] = useState(bridge.isDesktop)
-  const begin = useLatestRequest()
+  // A ledger made or deleted in the header can be granted, or no longer, at once.
+  const ledgerIds = useLedgerStore((state) => state.ledgers.map(({ id }) => id).join())
+  const { answered, reload } = useLatestAnswer({
+    question: ledgerIds,
+    ask: readLists,
+    onAnswer: setLists,
+    onFailure: (error) => setMessage(failureMessage(error, '获取用户失败')),
+  })
 
-  function fail(failure: unknown, fallback: string): false {
-    setMessage({ tone: 'bad', text: failureText(failure, fallback) })
+  function refuse(text: string): false {
+    setMessage(bad(text))
     return false
   }
 
-  async function load() {
-    if (!bridge.isDesktop) return
-    const counts = begin()
-    try {
-      const [users, ledgers] = await Promise.all([bridge.api.auth.listUsers(), bridge.api.ledger.list()])
-      if (counts()) setLists({ users, ledgers })
-    } catch (error) {
-      if (counts()) fail(error, '获取用户失败')
-    } finally {
-      if (counts()) setLoading(false)
-    }
-  }
-
-  // A ledger made or deleted in the header can be granted, or no longer, at once.
-  const ledgerIds = useLedgerStore((state) => state.ledgers.map(({ id }) => id).join())
-  useLoadWhenShown(ledgerIds, load)
-
-  async function attempt(request: () => Promise<LegacyIpcResult>, success: string, fallback: string) {
-    setMessage(null)
-    try {
-      const reply = await request()
-      if (!reply.success) return fail(reply, fallback)
-      setMessage({ tone: 'good', text: success })
-      return true
-    } catch (error) {
-      return fail(error, fallback)
-    }
+  async function attempt(request: () => Promise<LegacyIpcResult>, success: string, failed: string) {
+    let isDone = false
+    await tellOutcome(setMessage, { failed }, async () => {
+      await succeeded(request())
+      isDone = true
+      return good(success)
+    })
+    return isDone
   }
 
   return {
     ...lists,
-    isLoading,
+    isLoading: bridge.isDesktop && answered === null,
     message,
     isCreating: creation.running !== null,
     savingPermissionsOf: permissionChange.running,
     savingPasswordOf: passwordChange.running,
 
     async create(user) {
-      if (!bridge.isDesktop) return fail(null, '浏览器预览模式不支持账号管理')
-      if (!user.username) return fail(null, '登录名不能为空')
+      if (!bridge.isDesktop) return refuse('浏览器预览模式不支持账号管理')
+      if (!user.username) return refuse('登录名不能为空')
       const done = await creation.run('create', () =>
         attempt(() => bridge.api.auth.createUser(user), '用户创建成功', '创建用户失败'),
       )
-      if (done) load()
+      if (done) reload()
       return done === true
     },
 
@@ -110,7 +96,7 @@ export function useUsers(): Users {
           ...last,
           users: last.users.map((one) => (one.id === user.id ? { ...one, ...grants } : one)),
         }))
-        load()
+        reload()
       }
       return done === true
     },
@@ -129,10 +115,15 @@ export function useUsers(): Users {
       const done = await deletion.run(user.id, () =>
         attempt(() => bridge.api.auth.deleteUser(user.id), '用户删除成功', '删除失败'),
       )
-      if (done) load()
+      if (done) reload()
       return done === true
     },
   }
+}
+
+async function readLists(): Promise<Lists> {
+  const [users, ledgers] = await Promise.all([bridge.api.auth.listUsers(), bridge.api.ledger.list()])
+  return { users, ledgers }
 }
 
 /** An administrator's ledgers are known already: the form stands in its full height from the first moment. */

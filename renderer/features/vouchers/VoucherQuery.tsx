@@ -6,6 +6,7 @@ import { openVoucher } from '../../state/workspace/openVoucher.ts'
 import type { WorkspacePageProps } from '../../state/workspace/tabs.ts'
 import {
   Button,
+  bad,
   DateField,
   Field,
   MessageLine,
@@ -102,7 +103,7 @@ function LedgerQuery({
         empty="暂无数据"
         onOpen={openVoucher}
       />
-      <MessageLine message={error ? { tone: 'bad', text: error } : null} className="shrink-0" />
+      <MessageLine message={error ? bad(error) : null} className="shrink-0" />
     </Page>
   )
 }

@@ -1,7 +1,7 @@
 import { type FocusEvent, type KeyboardEvent, useState } from 'react'
 import type { VoucherStatus, VoucherSummaryRow } from '../../../shared/contracts/requests/voucher.ts'
 import { toVoucherLabel } from '../../../shared/vouchers/voucherLabel.ts'
-import { STATUS_TEXT } from '../../../shared/vouchers/voucherStatus.ts'
+import { AUDITED, DELETED, POSTED, STATUS_TEXT, UNAUDITED } from '../../../shared/vouchers/voucherStatus.ts'
 import { amountColumn, Badge, type BadgeTone, type Column, DataTable } from '../../ui/index.ts'
 
 export interface VoucherTableProps {
@@ -42,7 +42,7 @@ export function VoucherTable({ rows, onOpen, onTick, ...rest }: VoucherTableProp
         {...rest}
         rows={rows}
         rowKey={({ id }) => id}
-        rowTone={({ status }) => (status === 3 ? 'deleted' : 'plain')}
+        rowTone={({ status }) => (status === DELETED ? 'deleted' : 'plain')}
         pickedKey={pickedRow?.id}
         onPick={pick}
         onOpen={({ id }) => onOpen(id)}
@@ -52,10 +52,10 @@ export function VoucherTable({ rows, onOpen, onTick, ...rest }: VoucherTableProp
 }
 
 const STATUS_BADGE_STYLE: Record<VoucherStatus, BadgeTone> = {
-  0: 'waiting',
-  1: 'current',
-  2: 'good',
-  3: 'bad',
+  [UNAUDITED]: 'waiting',
+  [AUDITED]: 'current',
+  [POSTED]: 'good',
+  [DELETED]: 'bad',
 }
 
 type ColumnName = 'date' | 'label' | 'status' | 'debit' | 'credit'

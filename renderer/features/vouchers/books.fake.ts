@@ -7,6 +7,7 @@ import type {
   VoucherSummaryRow,
 } from '../../../shared/contracts/requests/voucher.ts'
 import { parseAmountToCents } from '../../../shared/money.ts'
+import { DELETED, UNAUDITED } from '../../../shared/vouchers/voucherStatus.ts'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { type ScriptedDesktop, scriptDesktop } from '../../state/requests/bridge.fake.ts'
 import { useAuthStore } from '../../state/user/authStore.ts'
@@ -108,7 +109,7 @@ export function scriptBooks(subjects = SUBJECTS.map(toSubject)): ScriptedBooks {
       voucher_date: payload.voucherDate,
       voucher_number: nextNumber(period),
       voucher_word: payload.voucherWord ?? '记',
-      status: 0,
+      status: UNAUDITED,
       first_summary: rows[0]!.summary,
       creator_id: 1,
       auditor_id: null,
@@ -120,7 +121,7 @@ export function scriptBooks(subjects = SUBJECTS.map(toSubject)): ScriptedBooks {
       total_credit: total,
     }
     vouchers.push(voucher)
-    return { success: true, voucherId: id, voucherNumber: voucher.voucher_number, status: 0 }
+    return { success: true, voucherId: id, voucherNumber: voucher.voucher_number, status: UNAUDITED }
   }
 
   function update(payload: UpdateVoucherPayload) {
@@ -128,13 +129,13 @@ export function scriptBooks(subjects = SUBJECTS.map(toSubject)): ScriptedBooks {
     write(voucher.id, payload)
     voucher.voucher_date = payload.voucherDate
     voucher.period = payload.voucherDate.slice(0, 7)
-    return { success: true, voucherId: voucher.id, voucherNumber: voucher.voucher_number, status: 0 }
+    return { success: true, voucherId: voucher.id, voucherNumber: voucher.voucher_number, status: UNAUDITED }
   }
 
   const list = ({ period, voucherId }: VoucherListQuery) =>
     vouchers.filter(
       (voucher) =>
-        voucher.status !== 3 &&
+        voucher.status !== DELETED &&
         (!period || voucher.period === period) &&
         (!voucherId || voucher.id === voucherId),
     )

@@ -1,19 +1,18 @@
-import { useState } from 'react'
 import { useLedgerStore } from '../ledgers/ledgerStore.ts'
 import { bridge } from './bridge.ts'
-import { useLatestRequest } from './latestRequest.ts'
-import { useLoadWhenShown } from './useLoadWhenShown.ts'
+import { useLatestAnswer } from './useLatestAnswer.ts'
 
 interface LedgerRows<Rows> {
   rows: Rows
+  /** True only until the current ledger's first rows have come. */
   isLoading: boolean
   /** Reads them again; what goes wrong goes to the caller. */
   reload: () => Promise<void>
 }
 
 /**
- * What a screen shows of the current ledger, read anew whenever the ledger or its record changes; in a hidden
- * tab, when that is shown. Rows of another ledger never stand here, however late they come.
+ * The latest answer about the current ledger, for a page that stays when the ledger changes. Rows of another ledger
+ * never stand here, not even while the new ones are on their way.
  */
 export function useLedgerRows<Rows>(
   read: (ledgerId: number) => Promise<Rows>,
@@ -21,35 +20,15 @@ export function useLedgerRows<Rows>(
   onFailure: (error: unknown) => void,
 ): LedgerRows<Rows> {
   const ledger = useLedgerStore((state) => state.currentLedger)
-  const [answer, setAnswer] = useState<{ ledgerId: number; rows: Rows } | null>(null)
-  const begin = useLatestRequest()
-
-  async function reload(): Promise<void> {
-    const ledgerId = useLedgerStore.getState().currentLedger?.id
-    const counts = begin()
-    if (ledgerId === undefined || !bridge.isDesktop) {
-      setAnswer(null)
-      return
-    }
-    try {
-      const rows = await read(ledgerId)
-      if (counts()) setAnswer({ ledgerId, rows })
-    } catch (error) {
-      if (counts()) throw error
-    }
-  }
-
-  useLoadWhenShown(ledger, () => {
-    reload().catch((error: unknown) => {
-      if (ledger) setAnswer({ ledgerId: ledger.id, rows: none })
-      onFailure(error)
-    })
+  const { answer, answered, askNow } = useLatestAnswer({
+    question: ledger,
+    ask: ({ id }) => read(id),
+    onFailure,
   })
-
-  const isCurrent = answer !== null && answer.ledgerId === ledger?.id
+  const isCurrent = answered?.id === ledger?.id
   return {
-    rows: isCurrent ? answer.rows : none,
+    rows: isCurrent ? (answer ?? none) : none,
     isLoading: bridge.isDesktop && ledger !== null && !isCurrent,
-    reload,
+    reload: () => askNow(bridge.isDesktop ? useLedgerStore.getState().currentLedger : null),
   }
 }

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { Button } from '../Button.tsx'
+import { rescueFocus } from '../page/useFocusReturn.ts'
 import { type Column, DataTable } from './DataTable.tsx'
 
 export interface RecordTableProps<RowData extends { id: number }> {
@@ -31,7 +32,7 @@ export function RecordTable<RowData extends { id: number }>({
     lastRows.current = rows
     if (index < 0 || rows.some(({ id }) => id === pickedId)) return
     setPickedId((rows[index] ?? rows.at(-1))?.id ?? null)
-    if (document.activeElement === document.body) frame.current?.querySelector('table')?.focus()
+    rescueFocus(frame.current?.querySelector('table'))
   }, [rows, pickedId])
 
   function pickFor(action: (row: RowData) => void, row: RowData) {

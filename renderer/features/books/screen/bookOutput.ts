@@ -1,7 +1,8 @@
+import type { LegacyIpcResult } from '../../../../shared/contracts/reply.ts'
 import type { BookExportFormat, BookTable } from '../../../../shared/contracts/requests/book.ts'
-import { failureText } from '../../../state/failures/failureText.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
-import { type Message, prepareAndOpenPrintPreview } from '../../../ui/index.ts'
+import { isCancelled, succeeded } from '../../../state/requests/replies.ts'
+import { failureMessage, type Message, prepareAndOpenPrintPreview } from '../../../ui/index.ts'
 import type { BookRow } from './book.ts'
 import { type BookColumn, toTableCell } from './bookColumns.ts'
 import type { BookSession } from './bookSession.ts'
@@ -24,13 +25,12 @@ export async function sendBook<Row extends BookRow>(
   store.setState({ message: rowCount > MANY_ROWS ? waiting : null })
   if (rowCount > MANY_ROWS) await nextPaint()
   try {
-    const reply = await (output === 'print' ? printBook(session) : exportBook(session, output))
-    if (!reply.success && !('cancelled' in reply)) throw reply
-    // A query may have had something to say meanwhile.
-    if (store.getState().message === waiting) store.setState({ message: null })
+    await succeeded<LegacyIpcResult>(output === 'print' ? printBook(session) : exportBook(session, output))
   } catch (failure) {
-    tell({ tone: 'bad', text: failureText(failure, fallback) })
+    if (!isCancelled(failure)) return tell(failureMessage(failure, fallback))
   }
+  // A query may have had something to say meanwhile.
+  if (store.getState().message === waiting) store.setState({ message: null })
 }
 
 function exportBook<Row extends BookRow>(session: BookSession<Row>, format: BookExportFormat) {

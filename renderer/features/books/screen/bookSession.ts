@@ -1,11 +1,10 @@
 import { createStore } from 'zustand/vanilla'
 import type { LedgerRow } from '../../../../shared/contracts/requests/ledger.ts'
-import { failureText } from '../../../state/failures/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
 import { createLatestRequest } from '../../../state/requests/latestRequest.ts'
 import type { BookQueryPresetParams } from '../../../state/workspace/tabParams.ts'
-import type { Message } from '../../../ui/index.ts'
+import { failureMessage, type Message } from '../../../ui/index.ts'
 import type { Book, BookAnswer, BookRow } from './book.ts'
 import { type BookFilters, readPresets } from './bookFilters.ts'
 import { type BookLists, loadBookLists, NO_LISTS } from './bookLists.ts'
@@ -62,7 +61,7 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
       setFilters(book.choose?.(lists, presets, earlierSubjectCode) ?? {})
     } catch (error) {
       setFilters({ subjectCode: '', auxiliaryItemId: null })
-      store.setState({ message: { tone: 'bad', text: failureText(error, book.fallbacks.lists) } })
+      store.setState({ message: failureMessage(error, book.fallbacks.lists) })
       return
     }
     const isComplete = !book.findMissingChoice?.(store.getState().filters)
@@ -80,7 +79,7 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
     try {
       outcome = { answer: await readBook(filters), isFullScreen: opensFullScreen }
     } catch (error) {
-      outcome = { answer: null, message: { tone: 'bad', text: failureText(error, book.fallbacks.query) } }
+      outcome = { answer: null, message: failureMessage(error, book.fallbacks.query) }
     }
     if (!counts()) return
     store.setState(({ answerCount }) => ({

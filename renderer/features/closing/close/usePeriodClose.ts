@@ -1,11 +1,21 @@
 import { useMemo, useState } from 'react'
-import { failureText } from '../../../state/failures/failureText.ts'
 import { refreshLedgers } from '../../../state/ledgers/ledgerList.ts'
 import { type LedgerRow, useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
+import { succeeded } from '../../../state/requests/replies.ts'
+import { useLatestAnswer } from '../../../state/requests/useLatestAnswer.ts'
 import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
-import { askQuestion, isStillAt, type Message, useOutcome, type WorkingPlace } from '../../../ui/index.ts'
-import { useShownAnswer } from '../useShownAnswer.ts'
+import {
+  askQuestion,
+  bad,
+  failureMessage,
+  good,
+  isStillAt,
+  type Message,
+  tellOutcome,
+  useOutcome,
+  type WorkingPlace,
+} from '../../../ui/index.ts'
 import { buildClosedMessage, buildCloseQuestion } from './closeTexts.ts'
 
 type Month = Required<WorkingPlace>
@@ -18,28 +28,23 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
   const action = useSingleAction()
   const beginAction = useOutcome(setMessage)
   const month = useMemo(() => (ledger && period ? { ledger, period } : null), [ledger, period])
-  const { answer, reload } = useShownAnswer({
-    question: bridge.isDesktop ? month : null,
+  const { answer, reload } = useLatestAnswer({
+    question: month,
     ask: (asked) => bridge.api.period.status(asked.ledger.id, asked.period),
-    onFailure: (error) => setMessage({ tone: 'bad', text: failureText(error, '加载结账状态失败') }),
+    onFailure: (error) => setMessage(failureMessage(error, '加载结账状态失败')),
   })
 
-  /** `send` answers the words of its success. */
+  /** Asks first, and tells the text that `send` answers as the success. */
   function perform(name: ActionName, question: string, send: (month: Month) => Promise<string>) {
     void action.run(name, async () => {
       setMessage(null)
-      if (!month) return setMessage({ tone: 'bad', text: '请先选择账套和会计期间' })
-      if (!bridge.isDesktop) return setMessage({ tone: 'bad', text: `浏览器预览模式不支持${name}` })
+      if (!month) return setMessage(bad('请先选择账套和会计期间'))
+      if (!bridge.isDesktop) return setMessage(bad(`浏览器预览模式不支持${name}`))
       if (!(await askQuestion(question)) || !isStillAt(month)) return
       const tell = beginAction(month, name)
       setSending(name)
-      try {
-        tell({ tone: 'good', text: await send(month) })
-      } catch (failure) {
-        tell({ tone: 'bad', text: failureText(failure, `${name}失败`) })
-      } finally {
-        setSending(null)
-      }
+      await tellOutcome(tell, { failed: `${name}失败` }, async () => good(await send(month)))
+      setSending(null)
     })
   }
 
@@ -47,8 +52,9 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
   const reloadAfterChange = () => Promise.all([reload(), refreshLedgers().catch(() => {})])
 
   async function close(closing: Month): Promise<string> {
-    const reply = await bridge.api.period.close({ ledgerId: closing.ledger.id, period: closing.period })
-    if (!reply.success) throw reply
+    const reply = await succeeded(
+      bridge.api.period.close({ ledgerId: closing.ledger.id, period: closing.period }),
+    )
     const text = buildClosedMessage(reply)
     await reloadAfterChange()
     const question = `结账完成，是否立即进入下一会计期间（${reply.nextPeriod}）？`
@@ -57,15 +63,14 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
       (await askQuestion(question)) &&
       (await enterPeriod(closing, reply.nextPeriod))
     ) {
-      setMessage({ tone: 'good', text: `${text}，已进入 ${reply.nextPeriod}` })
+      setMessage(good(`${text}，已进入 ${reply.nextPeriod}`))
     }
     return text
   }
 
   async function reopen(reopening: Month): Promise<string> {
     const ledgerId = reopening.ledger.id
-    const reply = await bridge.api.period.reopen({ ledgerId, period: reopening.period })
-    if (!reply.success) throw reply
+    await succeeded(bridge.api.period.reopen({ ledgerId, period: reopening.period }))
     useLedgerStore.getState().extendStart(ledgerId, reopening.period)
     await reloadAfterChange()
     return '反结账完成，当前期间已恢复可编辑状态。'

@@ -1,11 +1,11 @@
 import { useMemo, useState } from 'react'
 import { toCarryForwardChart } from '../../../../shared/subjects/carryForwardChart.ts'
-import { failureText } from '../../../state/failures/failureText.ts'
 import type { LedgerRow } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
+import { succeeded } from '../../../state/requests/replies.ts'
+import { useLatestAnswer } from '../../../state/requests/useLatestAnswer.ts'
 import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
-import { type Message, useOutcome } from '../../../ui/index.ts'
-import { useShownAnswer } from '../useShownAnswer.ts'
+import { bad, failureMessage, good, type Message, tellOutcome, useOutcome } from '../../../ui/index.ts'
 import { findSaveFault, hasOtherTargets, type Targets, toRules, toTargets } from './ruleDraft.ts'
 
 /** The rules of one ledger: loaded, changed on the page, and saved as a whole. Mount it anew for another ledger. */
@@ -15,16 +15,16 @@ export function useRuleDraft(ledger: LedgerRow | null) {
   const [edit, setEdit] = useState<{ of: Targets; targets: Targets } | null>(null)
   const action = useSingleAction<'save'>()
   const beginAction = useOutcome(setMessage)
-  const { answer, isLoading, reload } = useShownAnswer({
+  const { answer, isLoading, reload } = useLatestAnswer({
     // The id, not the record: another period is no reason to drop what was changed.
-    question: ledger && bridge.isDesktop ? ledger.id : null,
+    question: ledger?.id ?? null,
     async ask(ledgerId) {
       setMessage(null)
       const { subject, carryForward } = bridge.api
       const [subjects, rules] = await Promise.all([subject.list(ledgerId), carryForward.rules(ledgerId)])
       return { subjects, rules }
     },
-    onFailure: (error) => setMessage({ tone: 'bad', text: failureText(error, '加载损益结转规则失败') }),
+    onFailure: (error) => setMessage(failureMessage(error, '加载损益结转规则失败')),
   })
   const chart = useMemo(
     () => toCarryForwardChart(standardType, answer?.subjects ?? []),
@@ -42,19 +42,17 @@ export function useRuleDraft(ledger: LedgerRow | null) {
   }
 
   async function save(): Promise<void> {
-    if (!ledger) return setMessage({ tone: 'bad', text: '请先选择账套' })
+    if (!ledger) return setMessage(bad('请先选择账套'))
     const fault = bridge.isDesktop ? findSaveFault(chart, targets) : '浏览器预览模式不支持账套设置操作'
-    if (fault) return setMessage({ tone: 'bad', text: fault })
+    if (fault) return setMessage(bad(fault))
     const tell = beginAction({ ledger }, '结转规则保存')
-    setMessage(null)
-    try {
-      const reply = await bridge.api.carryForward.saveRules({ ledgerId: ledger.id, rules: toRules(targets) })
-      if (!reply.success) throw reply
+    await tellOutcome(tell, { failed: '保存损益结转规则失败' }, async () => {
+      const reply = await succeeded(
+        bridge.api.carryForward.saveRules({ ledgerId: ledger.id, rules: toRules(targets) }),
+      )
       await reload()
-      tell({ tone: 'good', text: `期末损益结转规则已保存，共更新 ${reply.savedCount} 条规则` })
-    } catch (failure) {
-      tell({ tone: 'bad', text: failureText(failure, '保存损益结转规则失败') })
-    }
+      return good(`期末损益结转规则已保存，共更新 ${reply.savedCount} 条规则`)
+    })
   }
 
   return {

@@ -3,7 +3,7 @@ import type {
   CarryForwardPreview,
   ExistingCarryForwardVoucher,
 } from '../../../../shared/contracts/requests/carryForward.ts'
-import { STATUS_TEXT } from '../../../../shared/vouchers/voucherStatus.ts'
+import { DELETED, STATUS_TEXT } from '../../../../shared/vouchers/voucherStatus.ts'
 import { describeCoded } from '../../../state/subjects/describeCoded.ts'
 import { Cell, type Column, DataTable, HeadCell, Row, Table } from '../../../ui/index.ts'
 import { formatAmount } from './settleTexts.ts'
@@ -38,7 +38,7 @@ export function ExistingVouchers({ vouchers }: { vouchers: readonly ExistingCarr
         </thead>
         <tbody>
           {vouchers.map(({ id, voucherNumber, voucherDate, status }) => (
-            <Row key={id} tone={status === 3 ? 'deleted' : 'plain'}>
+            <Row key={id} tone={status === DELETED ? 'deleted' : 'plain'}>
               <Cell>{voucherNumber}</Cell>
               <Cell>{voucherDate}</Cell>
               <Cell>{STATUS_TEXT[status]}</Cell>

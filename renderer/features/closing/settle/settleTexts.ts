@@ -3,6 +3,7 @@ import type {
   CarryForwardPreview,
 } from '../../../../shared/contracts/requests/carryForward.ts'
 import { amountText } from '../../../../shared/money.ts'
+import { POSTED } from '../../../../shared/vouchers/voucherStatus.ts'
 
 export function formatAmount(cents: number): string {
   return amountText(cents, { grouped: false })
@@ -27,7 +28,7 @@ export function buildExecuteQuestion(preview: CarryForwardPreview): string {
 }
 
 export function buildExecutedMessage({ status, voucherNumber }: CarryForwardExecutionResult): string {
-  return status === 2
+  return status === POSTED
     ? `损益结转完成，已生成并记账第 ${voucherNumber} 号结转凭证。`
     : `损益结转完成，已生成第 ${voucherNumber} 号结转凭证，后续需审核并记账后才能结账。`
 }

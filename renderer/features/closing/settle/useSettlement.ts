@@ -1,10 +1,18 @@
 import { useMemo, useState } from 'react'
-import { failureText } from '../../../state/failures/failureText.ts'
 import type { LedgerRow } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
+import { succeeded } from '../../../state/requests/replies.ts'
+import { useLatestAnswer } from '../../../state/requests/useLatestAnswer.ts'
 import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
-import { askQuestion, isStillAt, type Message, useOutcome } from '../../../ui/index.ts'
-import { useShownAnswer } from '../useShownAnswer.ts'
+import {
+  askQuestion,
+  failureMessage,
+  good,
+  isStillAt,
+  type Message,
+  tellOutcome,
+  useOutcome,
+} from '../../../ui/index.ts'
 import { buildExecutedMessage, buildExecuteQuestion } from './settleTexts.ts'
 
 export interface SettlementScope {
@@ -28,32 +36,26 @@ export function useSettlement({ ledger, period, includeUnpostedVouchers }: Settl
     answer: preview,
     isLoading,
     reload,
-  } = useShownAnswer({
+  } = useLatestAnswer({
     question: scope,
     ask(asked) {
       setMessage(null)
       return bridge.api.carryForward.preview(asked)
     },
-    onFailure: (error) => setMessage({ tone: 'bad', text: failureText(error, '加载损益结转预览失败') }),
+    onFailure: (error) => setMessage(failureMessage(error, '加载损益结转预览失败')),
   })
 
   async function execute(): Promise<void> {
     if (!ledger || !scope || !preview) return
     const place = { ledger, period }
     if (!(await askQuestion(buildExecuteQuestion(preview))) || !isStillAt(place)) return
-    const tell = beginAction(place, '损益结转')
-    setMessage(null)
     setExecuting(true)
-    try {
-      const reply = await bridge.api.carryForward.execute(scope)
-      if (!reply.success) throw reply
+    await tellOutcome(beginAction(place, '损益结转'), { failed: '执行损益结转失败' }, async () => {
+      const reply = await succeeded(bridge.api.carryForward.execute(scope))
       await reload()
-      tell({ tone: 'good', text: buildExecutedMessage(reply) })
-    } catch (failure) {
-      tell({ tone: 'bad', text: failureText(failure, '执行损益结转失败') })
-    } finally {
-      setExecuting(false)
-    }
+      return good(buildExecutedMessage(reply))
+    })
+    setExecuting(false)
   }
 
   return {

@@ -1,5 +1,5 @@
-import { type MouseEvent, useEffect, useRef, useState } from 'react'
-import { Button } from '../../../ui/index.ts'
+import { useRef, useState } from 'react'
+import { Button, useFocusReturn } from '../../../ui/index.ts'
 import { OutputButtons } from '../OutputButtons.tsx'
 import type { SnapshotActions } from './useSnapshotActions.ts'
 import type { SnapshotList } from './useSnapshotList.ts'
@@ -9,18 +9,14 @@ export function SnapshotButtons({ list, actions }: { list: SnapshotList; actions
   const { selectedSnapshotId } = list.selection
   const isBatch = targetIds.length > 1
   const refresh = useRef<HTMLButtonElement>(null)
-  const [lastDeletion, setLastDeletion] = useState<{ button: HTMLButtonElement }>()
+  // The page shows these buttons twice, and the focus stays among those that were used.
+  const [isUsedToDelete, setUsedToDelete] = useState(false)
+  useFocusReturn(isUsedToDelete, () => (targetIds.length === 0 ? refresh.current : null))
 
-  // With nothing left to delete its button is disabled, and would take the keyboard with it.
-  useEffect(() => {
-    const button = lastDeletion?.button
-    const { activeElement, body } = document
-    if (button?.disabled && (activeElement === button || activeElement === body)) refresh.current?.focus()
-  }, [lastDeletion])
-
-  async function remove({ currentTarget }: MouseEvent<HTMLButtonElement>) {
+  async function remove() {
+    setUsedToDelete(true)
     await actions.remove()
-    setLastDeletion({ button: currentTarget })
+    setUsedToDelete(false)
   }
 
   return (

@@ -1,10 +1,20 @@
 import { useState } from 'react'
 import type { ReportExportFormat } from '../../../../shared/contracts/requests/report.ts'
-import { failureText } from '../../../state/failures/failureText.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
+import { succeeded } from '../../../state/requests/replies.ts'
+import { useLatestAnswer } from '../../../state/requests/useLatestAnswer.ts'
 import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
-import { askQuestion, type Message, useLedgerMessage } from '../../../ui/index.ts'
-import { bad, exportReports, good, type OutputTarget, previewReports } from '../reportOutputs.ts'
+import {
+  askQuestion,
+  bad,
+  failureMessage,
+  good,
+  type Message,
+  type Tell,
+  tellOutcome,
+  useLedgerMessage,
+} from '../../../ui/index.ts'
+import { exportReports, type OutputTarget, previewReports } from '../reportOutputs.ts'
 import { dropDetail, NO_SELECTION } from './snapshotSelection.ts'
 import type { SnapshotList } from './useSnapshotList.ts'
 
@@ -18,30 +28,24 @@ export function useSnapshotActions(ledgerId: number | undefined, list: SnapshotL
   const { setRows, setSelection, setShowCashflowPreviousAmount, renderOptions } = list
   const [message, setMessage] = useLedgerMessage()
   const [isDeleting, setDeleting] = useState(false)
-  const loading = useSingleAction<'list'>()
   const opening = useSingleAction<'detail'>()
   const removing = useSingleAction<'delete'>()
   const exporting = useSingleAction<ReportExportFormat>()
 
-  async function tell(action: () => Promise<Message | null>): Promise<void> {
-    setMessage(null)
-    const outcome = await action()
-    if (outcome) setMessage(outcome)
-  }
-
-  async function loadRows(): Promise<Message | null> {
-    setSelection(NO_SELECTION)
-    setShowCashflowPreviousAmount(false)
-    if (ledgerId === undefined) return null
-    if (!bridge.isDesktop) return bad(NO_QUERY_IN_PREVIEW)
-    try {
-      setRows(await bridge.api.report.list({ ledgerId }))
-      return null
-    } catch (failure) {
+  const { isLoading, reload } = useLatestAnswer({
+    question: ledgerId ?? null,
+    ask(ledgerId) {
+      setMessage(null)
+      setSelection(NO_SELECTION)
+      setShowCashflowPreviousAmount(false)
+      return bridge.api.report.list({ ledgerId })
+    },
+    onAnswer: setRows,
+    onFailure(error) {
       setRows([])
-      return bad(failureText(failure, '加载报表清单失败'))
-    }
-  }
+      setMessage(failureMessage(error, '加载报表清单失败'))
+    },
+  })
 
   async function loadDetail(snapshotId: number | null): Promise<Message | null> {
     if (snapshotId === null || ledgerId === undefined) return bad('请先从清单中选择一张报表')
@@ -53,7 +57,7 @@ export function useSnapshotActions(ledgerId: number | undefined, list: SnapshotL
       return null
     } catch (failure) {
       setSelection(dropDetail)
-      return bad(failureText(failure, '加载报表详情失败'))
+      throw failure
     }
   }
 
@@ -66,13 +70,10 @@ export function useSnapshotActions(ledgerId: number | undefined, list: SnapshotL
     const deletedIds = new Set<number | undefined>()
     try {
       for (const snapshotId of targetIds) {
-        const reply = await bridge.api.report.delete({ snapshotId, ledgerId })
-        if (!reply.success) throw reply
+        await succeeded(bridge.api.report.delete({ snapshotId, ledgerId }))
         deletedIds.add(snapshotId)
       }
       return good(targetIds.length > 1 ? `已批量删除 ${targetIds.length} 张报表` : '报表已删除')
-    } catch (failure) {
-      return bad(failureText(failure, '删除报表失败'))
     } finally {
       // After a failure too: those before it are gone. Their ticks and the focus go with their rows.
       setRows((rows) => rows.filter(({ id }) => !deletedIds.has(id)))
@@ -81,26 +82,30 @@ export function useSnapshotActions(ledgerId: number | undefined, list: SnapshotL
     }
   }
 
-  function handOut(snapshotIds: number[], send: (target: OutputTarget) => Promise<Message | null>) {
-    return tell(async () => {
-      if (ledgerId === undefined) return bad('请先选择账套')
-      return snapshotIds.length === 0 ? bad(NO_TARGET) : send({ ledgerId, snapshotIds, renderOptions })
-    })
+  async function handOut(snapshotIds: number[], send: (target: OutputTarget, tell: Tell) => Promise<void>) {
+    if (ledgerId === undefined) return setMessage(bad('请先选择账套'))
+    if (snapshotIds.length === 0) return setMessage(bad(NO_TARGET))
+    await send({ ledgerId, snapshotIds, renderOptions }, setMessage)
   }
 
   return {
     message,
-    isLoadingList: loading.running !== null,
+    isLoadingList: isLoading,
     isLoadingDetail: opening.running !== null,
     isDeleting,
     exportingFormat: exporting.running,
-    refresh: () => loading.run('list', () => tell(loadRows)),
+    refresh: () => (bridge.isDesktop ? reload() : setMessage(bad(NO_QUERY_IN_PREVIEW))),
     openDetail: (snapshotId: number | null) =>
-      opening.run('detail', () => tell(() => loadDetail(snapshotId))),
-    remove: () => removing.run('delete', () => tell(deleteTargets)),
+      opening.run('detail', () =>
+        tellOutcome(setMessage, { failed: '加载报表详情失败' }, () => loadDetail(snapshotId)),
+      ),
+    remove: () =>
+      removing.run('delete', () => tellOutcome(setMessage, { failed: '删除报表失败' }, deleteTargets)),
     preview: (snapshotIds: number[]) => handOut(snapshotIds, previewReports),
     exportAs: (snapshotIds: number[], format: ReportExportFormat) =>
-      exporting.run(format, () => handOut(snapshotIds, (target) => exportReports(target, format))),
+      exporting.run(format, () =>
+        handOut(snapshotIds, (target, tell) => exportReports(target, format, tell)),
+      ),
   }
 }
 

@@ -1,11 +1,10 @@
 import { useState } from 'react'
-import { failureText } from '../../../state/failures/failureText.ts'
 import { refreshLedgers } from '../../../state/ledgers/ledgerList.ts'
 import { type LedgerRow, useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
+import { succeeded } from '../../../state/requests/replies.ts'
 import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
-import { type Message, useLedgerMessage } from '../../../ui/index.ts'
-import { bad, good } from '../reportOutputs.ts'
+import { bad, good, type Message, tellOutcome, useLedgerMessage } from '../../../ui/index.ts'
 import {
   type DeclarationForm,
   declarationLabels,
@@ -15,7 +14,13 @@ import {
   proposePeriod,
 } from './declarationForm.ts'
 
-type Action = 'save' | 'choose' | 'export'
+const TEXTS = {
+  save: { withoutDesktop: '浏览器预览模式不支持保存纳税人识别号', failed: '保存纳税人识别号失败' },
+  choose: { withoutDesktop: '浏览器预览模式不支持选择输出目录', failed: '选择输出目录失败' },
+  export: { withoutDesktop: '浏览器预览模式不支持导出税务模板', failed: '导出税务模板失败' },
+}
+
+type Action = keyof typeof TEXTS
 
 /** The state and the actions of the tax declaration's screen. Type and folder outlast a change of ledger. */
 export function useTaxDeclaration(ledger: LedgerRow | null, period: string) {
@@ -25,15 +30,10 @@ export function useTaxDeclaration(ledger: LedgerRow | null, period: string) {
   const action = useSingleAction<Action>()
   const enteredNumber = typedNumber.trim()
 
-  function start(name: Action, work: () => Promise<Message | null>, fallback: string) {
-    return action.run(name, async () => {
-      setMessage(null)
-      setMessage(await work().catch((failure) => bad(failureText(failure, fallback))))
-    })
-  }
+  const start = (name: Action, work: () => Promise<Message>) =>
+    action.run(name, () => tellOutcome(setMessage, TEXTS[name], work))
 
   async function saveTaxpayerIdentificationNumber() {
-    if (!bridge.isDesktop) return bad('浏览器预览模式不支持保存纳税人识别号')
     if (!ledger) return bad('请先选择账套')
     await persistTaxpayerIdentificationNumber(ledger.id, enteredNumber)
     const { currentLedger } = useLedgerStore.getState()
@@ -42,20 +42,15 @@ export function useTaxDeclaration(ledger: LedgerRow | null, period: string) {
   }
 
   async function chooseDirectory() {
-    if (!bridge.isDesktop) return bad('浏览器预览模式不支持选择输出目录')
-    const reply = await bridge.api.report.chooseTaxTemplateDirectory()
-    if (!reply.success && reply.cancelled) return null
-    if (!reply.success) throw reply
+    const reply = await succeeded(bridge.api.report.chooseTaxTemplateDirectory())
     change({ directoryPath: reply.directoryPath })
     return good(`输出目录已更新：${reply.directoryPath}`)
   }
 
   async function exportTemplate() {
-    if (!bridge.isDesktop) return bad('浏览器预览模式不支持导出税务模板')
     const request = planExport(form, ledger, enteredNumber)
     if (typeof request === 'string') return bad(request)
-    const reply = await bridge.api.report.exportTaxTemplate(request)
-    if (!reply.success) throw reply
+    const reply = await succeeded(bridge.api.report.exportTaxTemplate(request))
     change({ directoryPath: getFolderOf(reply.filePath) })
     return good(`${declarationLabels[request.declarationType]}税务模板已导出：${reply.filePath}`)
   }
@@ -68,16 +63,15 @@ export function useTaxDeclaration(ledger: LedgerRow | null, period: string) {
     isChanged: enteredNumber !== getSavedNumber(ledger),
     message,
     running: action.running,
-    save: () => start('save', saveTaxpayerIdentificationNumber, '保存纳税人识别号失败'),
-    chooseDirectory: () => start('choose', chooseDirectory, '选择输出目录失败'),
-    exportTemplate: () => start('export', exportTemplate, '导出税务模板失败'),
+    save: () => start('save', saveTaxpayerIdentificationNumber),
+    chooseDirectory: () => start('choose', chooseDirectory),
+    exportTemplate: () => start('export', exportTemplate),
   }
 }
 
 /** Whoever has gone on to another ledger meanwhile stays there. */
 async function persistTaxpayerIdentificationNumber(id: number, number: string): Promise<void> {
-  const reply = await bridge.api.ledger.update({ id, taxpayerIdentificationNumber: number })
-  if (!reply.success) throw reply
+  await succeeded(bridge.api.ledger.update({ id, taxpayerIdentificationNumber: number }))
   await refreshLedgers((ledgers) => {
     const { currentLedger } = useLedgerStore.getState()
     if (currentLedger?.id !== id) return undefined

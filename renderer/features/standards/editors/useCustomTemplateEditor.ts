@@ -1,12 +1,13 @@
 import { useState } from 'react'
 import type { StandardType } from '../../../../shared/accountingStandards.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
+import { succeeded } from '../../../state/requests/replies.ts'
 import { askQuestion } from '../../../ui/index.ts'
 import { mergeSubjectTemplateEntries } from '../grid/templateRows.ts'
 import type { Templates } from '../useTemplates.ts'
 import type { CustomTemplateDialogProps } from './AccountingStandardCustomTemplateDialog.tsx'
 import type { CustomTemplateContent } from './customTemplateDraft.ts'
-import { readReply, useEditor } from './useEditor.ts'
+import { useEditor } from './useEditor.ts'
 
 interface CustomTemplateEditor {
   /** Opens a new template. */
@@ -34,15 +35,14 @@ export function useCustomTemplateEditor(
 
   function download() {
     editor.run('download', '下载模板失败', async () => {
-      const file = readReply(await bridge.api.settings.downloadTemplateWorkbook(baseStandardType))
-      return file && `模板已生成：${file.filePath || '保存成功'}`
+      const file = await succeeded(bridge.api.settings.downloadTemplateWorkbook(baseStandardType))
+      return `模板已生成：${file.filePath || '保存成功'}`
     })
   }
 
   function importEntries(payload: CustomTemplateContent) {
     editor.run('import', '批量导入失败', async () => {
-      const file = readReply(await bridge.api.settings.parseTemplateImport(payload.baseStandardType))
-      if (!file) return null
+      const file = await succeeded(bridge.api.settings.parseTemplateImport(payload.baseStandardType))
       const entries = mergeSubjectTemplateEntries(payload.entries, file.template.entries)
       await store({ ...payload, entries })
       return `已合并导入 ${file.template.entryCount} 个自定义新增科目`
@@ -54,7 +54,7 @@ export function useCustomTemplateEditor(
     const isSure = await askQuestion('确定一键删除自行添加的科目吗？', { danger: true, confirmText: '清空' })
     if (!isSure) return
     editor.run('clear', '清空模板失败', async () => {
-      readReply(await bridge.api.settings.clearCustomTemplateEntries(template.id))
+      await succeeded(bridge.api.settings.clearCustomTemplateEntries(template.id))
       await independent.load()
       return '已一键删除自行添加的科目'
     })
@@ -66,7 +66,7 @@ export function useCustomTemplateEditor(
     const question = `确定删除自定义模板“${templateName}”吗？删除后不可恢复。`
     if (!(await askQuestion(question, { danger: true, confirmText: '删除' }))) return
     editor.run('delete', '删除自定义模板失败', async () => {
-      readReply(await bridge.api.settings.deleteCustomTemplate(id))
+      await succeeded(bridge.api.settings.deleteCustomTemplate(id))
       await independent.load()
       editor.close()
       setEditedId(null)
@@ -86,8 +86,8 @@ export function useCustomTemplateEditor(
   /** From its first save on, a new template is the stored one, even if the list can't be read again. */
   async function store(payload: CustomTemplateContent) {
     const templateId = editedId ?? undefined
-    const saved = readReply(await bridge.api.settings.saveCustomTemplate({ templateId, ...payload }))
-    if (saved) edit(saved.template.id, saved.template.baseStandardType)
+    const saved = await succeeded(bridge.api.settings.saveCustomTemplate({ templateId, ...payload }))
+    edit(saved.template.id, saved.template.baseStandardType)
     await independent.load()
   }
 

@@ -1,8 +1,6 @@
 import { useState } from 'react'
-import type { LegacyIpcResult } from '../../../../shared/contracts/reply.ts'
-import { failureText } from '../../../state/failures/failureText.ts'
 import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
-import type { Message } from '../../../ui/index.ts'
+import { bad, good, type Message, tellOutcome } from '../../../ui/index.ts'
 
 export type EditorAction = 'download' | 'import' | 'save' | 'clear' | 'delete'
 
@@ -15,8 +13,8 @@ export interface Editor {
   /** What a dialog asks for: while an action runs it stays open. */
   changeOpen: (isOpen: boolean) => void
   refuse: (text: string) => void
-  /** Carries out one action and tells how it went. `work` answers what to say, or null when the user has left it. */
-  run: (action: EditorAction, failure: string, work: () => Promise<string | null>) => Promise<void>
+  /** Carries out one action and tells how it went. `work` answers what to say, or null for nothing. */
+  run: (action: EditorAction, failed: string, work: () => Promise<string | null>) => Promise<void>
 }
 
 /** A template dialog as its page sees it: one action at a time, one message about the last of them. */
@@ -30,7 +28,7 @@ export function useEditor(): Editor {
     setMessage(null)
   }
 
-  const refuse = (text: string) => setMessage({ tone: 'bad', text })
+  const refuse = (text: string) => setMessage(bad(text))
 
   return {
     isOpen,
@@ -42,22 +40,12 @@ export function useEditor(): Editor {
       if (!busyAction) change(isWanted)
     },
     refuse,
-    run: (action, failure, work) =>
-      run(action, async () => {
-        setMessage(null)
-        try {
+    run: (action, failed, work) =>
+      run(action, () =>
+        tellOutcome(setMessage, { failed }, async () => {
           const text = await work()
-          if (text) setMessage({ tone: 'good', text })
-        } catch (error) {
-          refuse(failureText(error, failure))
-        }
-      }),
+          return text ? good(text) : null
+        }),
+      ),
   }
-}
-
-/** What a reply brings, or null when the user has closed the file dialog. A refusal is thrown. */
-export function readReply<Data>(reply: LegacyIpcResult<Data>): Data | null {
-  if (reply.success) return reply
-  if (reply.cancelled) return null
-  throw reply
 }

@@ -6,11 +6,12 @@ import type {
   TopLevelSubjectReference,
 } from '../../../../shared/contracts/subjectTemplates.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
+import { succeeded } from '../../../state/requests/replies.ts'
 import { askQuestion } from '../../../ui/index.ts'
 import { mergeSubjectTemplateEntries } from '../grid/templateRows.ts'
 import type { Templates } from '../useTemplates.ts'
 import type { SubjectTemplateDialogProps } from './AccountingStandardSubjectTemplateDialog.tsx'
-import { readReply, useEditor } from './useEditor.ts'
+import { useEditor } from './useEditor.ts'
 
 const NO_SUBJECTS: TopLevelSubjectReference[] = []
 
@@ -31,8 +32,8 @@ export function useSubjectTemplateEditor(
   function handleDownloadTemplate() {
     if (!template) return editor.refuse('当前环境不支持模板下载')
     editor.run('download', '下载导入模板失败', async () => {
-      const file = readReply(await bridge.api.settings.downloadTemplateWorkbook(template.standardType))
-      return file && `模板已生成：${file.filePath || '保存成功'}`
+      const file = await succeeded(bridge.api.settings.downloadTemplateWorkbook(template.standardType))
+      return `模板已生成：${file.filePath || '保存成功'}`
     })
   }
 
@@ -40,8 +41,7 @@ export function useSubjectTemplateEditor(
     if (!template) return editor.refuse('当前环境不支持模板导入')
     editor.run('import', '导入一级科目模板失败', async () => {
       const { standardType, templateName, templateDescription } = template
-      const file = readReply(await bridge.api.settings.parseTemplateImport(standardType))
-      if (!file) return null
+      const file = await succeeded(bridge.api.settings.parseTemplateImport(standardType))
       const entries = mergeSubjectTemplateEntries(current, file.template.entries)
       await save({ standardType, templateName, templateDescription, entries })
       return `已合并导入 ${file.template.entryCount} 个一级科目模板条目`
@@ -54,7 +54,7 @@ export function useSubjectTemplateEditor(
     const question = `确定清空“${STANDARD_LABEL[standardType]}”的自定义一级科目模板吗？`
     if (!(await askQuestion(question, { danger: true, confirmText: '清空' }))) return
     editor.run('clear', '清空一级科目模板失败', async () => {
-      readReply(await bridge.api.settings.clearSubjectTemplate(standardType))
+      await succeeded(bridge.api.settings.clearSubjectTemplate(standardType))
       await topLevel.load()
       return '当前准则的自定义一级科目模板已清空'
     })
@@ -66,12 +66,12 @@ export function useSubjectTemplateEditor(
     editor.run('save', '保存一级科目模板失败', async () => {
       const { standardType, templateName } = template
       const saved = await save({ standardType, templateName, entries })
-      return `已保存 ${saved?.template.entryCount ?? entries.length} 个模板条目`
+      return `已保存 ${saved.template.entryCount} 个模板条目`
     })
   }
 
   async function save(payload: SubjectTemplatePayload) {
-    const saved = readReply(await bridge.api.settings.saveSubjectTemplate(payload))
+    const saved = await succeeded(bridge.api.settings.saveSubjectTemplate(payload))
     await topLevel.load()
     return saved
   }

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
-import { parseDate } from '../../../ui/index.ts'
+import { bad, good, parseDate } from '../../../ui/index.ts'
 import type { VoucherPrintLayout } from '../VoucherPrintDialog.tsx'
 import {
   allocateCashFlow,
@@ -10,7 +10,7 @@ import {
   tickCashFlowRow,
 } from './cashFlow/cashFlowAllocation.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
-import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
+import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { CASH_FLOW_DIALOG_CLOSED, type EntryState, SUBJECT_DIALOG_CLOSED } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import type { GridCells } from './grid/gridCells.ts'
@@ -108,9 +108,9 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     const { isSavedVoucher, isClosedPeriod, isEditableSavedVoucher } = readModes(store.getState(), period)
     if (!isSavedVoucher) return
     if (isClosedPeriod) {
-      store.setState({ message: failure(buildClosedPeriodEditMessage(period ?? '')) })
+      store.setState({ message: bad(buildClosedPeriodEditMessage(period ?? '')) })
     } else if (!isEditableSavedVoucher) {
-      store.setState({ message: failure('仅未审核凭证可修改，当前凭证为只读。') })
+      store.setState({ message: bad('仅未审核凭证可修改，当前凭证为只读。') })
     } else {
       store.setState({ isEditMode: true, message: null, focus: { ...cells.findEditorCell() } })
     }
@@ -119,12 +119,12 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
   function applyCashFlowAllocation() {
     if (!canEdit()) return
     const rows = allocateCashFlow(withoutOutdatedItems(store.getState()), store.getState().cashFlowDraft)
-    if (!rows) return store.setState({ message: failure('请为已勾选分录选择现金流量项目') })
+    if (!rows) return store.setState({ message: bad('请为已勾选分录选择现金流量项目') })
     store.setState({
       ...CASH_FLOW_DIALOG_CLOSED,
       rows,
       rowsOfStoredItems: null,
-      message: success('现金流量分配已更新'),
+      message: good('现金流量分配已更新'),
     })
   }
 
@@ -189,6 +189,6 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
 function openCashFlowDialog(state: EntryState): Partial<EntryState> {
   if (state.loadingVoucher) return {}
   const candidates = listCashFlowCandidates(withoutOutdatedItems(state))
-  if (candidates.length === 0) return { message: failure('当前没有可分配现金流量的分录') }
+  if (candidates.length === 0) return { message: bad('当前没有可分配现金流量的分录') }
   return { cashFlowDialogOpen: true, cashFlowDraft: draftCashFlow(candidates) }
 }

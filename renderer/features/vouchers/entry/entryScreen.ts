@@ -3,7 +3,7 @@ import type { ElectronicVoucherDraft } from '../../../../shared/contracts/reques
 import { isPeriod } from '../../../../shared/periods.ts'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { type BeginRequest, createLatestRequest } from '../../../state/requests/latestRequest.ts'
-import type { askQuestion, Message } from '../../../ui/index.ts'
+import type { askQuestion } from '../../../ui/index.ts'
 import type { EditRequest } from './editRequest.ts'
 import { createEntryState, type EntryState } from './entryState.ts'
 
@@ -78,12 +78,4 @@ export function createEntryScreen(
 export function getActivePeriod(): string | null {
   const { currentPeriod } = useLedgerStore.getState()
   return isPeriod(currentPeriod) ? currentPeriod : null
-}
-
-export function success(text: string): Message {
-  return { tone: 'good', text }
-}
-
-export function failure(text: string): Message {
-  return { tone: 'bad', text }
 }

@@ -1,5 +1,6 @@
 import type { UserOutput } from '../../../../shared/contracts/requests/auth.ts'
 import { toVoucherLabel } from '../../../../shared/vouchers/voucherLabel.ts'
+import { UNAUDITED } from '../../../../shared/vouchers/voucherStatus.ts'
 import { isAllocationChanged, listCashFlowCandidates } from './cashFlow/cashFlowAllocation.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import type { EntryState } from './entryState.ts'
@@ -14,7 +15,7 @@ export function readModes(state: EntryState, period: string | null) {
   return {
     isSavedVoucher,
     isClosedPeriod,
-    isEditableSavedVoucher: loadedVoucher?.status === 0 && !isClosedPeriod,
+    isEditableSavedVoucher: loadedVoucher?.status === UNAUDITED && !isClosedPeriod,
     isReadonlyVoucher,
     canEditFields: !isReadonlyVoucher && !saving && !loadingVoucher,
   }

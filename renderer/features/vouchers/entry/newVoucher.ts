@@ -1,6 +1,5 @@
-import { failureText } from '../../../state/failures/failureText.ts'
-import type { Message } from '../../../ui/index.ts'
-import { type EntryScreen, failure, getActivePeriod } from './entryScreen.ts'
+import { bad, failureMessage, type Message } from '../../../ui/index.ts'
+import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { readModes } from './entryView.ts'
 import { loadNextNumber, loadVouchersOfPeriod } from './loading.ts'
 import { buildClosedPeriodEditMessage } from './voucherDate.ts'
@@ -12,7 +11,7 @@ export async function handleNewVoucher(screen: EntryScreen): Promise<void> {
   const period = getActivePeriod()
   if (state.saving || state.loadingVoucher) return
   if (readModes(state, period).isClosedPeriod) {
-    screen.store.setState({ message: failure(buildClosedPeriodEditMessage(period ?? '')) })
+    screen.store.setState({ message: bad(buildClosedPeriodEditMessage(period ?? '')) })
   } else {
     await startNewVoucher(screen, null)
   }
@@ -25,8 +24,7 @@ export async function startNewVoucher(screen: EntryScreen, message: Message | nu
   screen.leftToken = request?.token ?? null
   store.setState((state) => ({ ...clearGrid(state, getActivePeriod()), message }))
   const number = loadNextNumber(screen).catch((error) => {
-    if (isWanted() && !message)
-      store.setState({ message: failure(failureText(error, '获取下一个凭证号失败')) })
+    if (isWanted() && !message) store.setState({ message: failureMessage(error, '获取下一个凭证号失败') })
   })
   await Promise.all([number, loadVouchersOfPeriod(screen)])
 }

@@ -7,12 +7,14 @@ import type {
 } from '../../../../shared/contracts/requests/voucher.ts'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { toVoucherLabel } from '../../../../shared/vouchers/voucherLabel.ts'
+import { UNAUDITED } from '../../../../shared/vouchers/voucherStatus.ts'
 import { failureText } from '../../../state/failures/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
-import { tellLateFailure } from '../../../ui/index.ts'
+import { succeeded } from '../../../state/requests/replies.ts'
+import { bad, good, tellLateFailure } from '../../../ui/index.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
-import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
+import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import type { EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import { buildDraftSignature, hasDraftRowContent, padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
@@ -38,7 +40,7 @@ export async function handleSave(screen: EntryScreen): Promise<void> {
     const text = isEditableSavedVoucher
       ? '当前凭证为已保存状态，请先点击“修改”后再编辑。'
       : '仅未审核凭证可修改，当前凭证为只读。'
-    screen.store.setState({ message: failure(text) })
+    screen.store.setState({ message: bad(text) })
   }
 }
 
@@ -49,7 +51,7 @@ export async function saveVoucher(screen: EntryScreen): Promise<boolean> {
   if (state.saving || state.loadingVoucher) return false
   const check = checkBeforeSaving(screen, state)
   if ('error' in check) {
-    store.setState({ message: failure(check.error) })
+    store.setState({ message: bad(check.error) })
     return false
   }
   store.setState({ saving: true, message: null })
@@ -76,7 +78,7 @@ async function createVoucher(screen: EntryScreen, rows: VoucherEntryGridRow[]): 
   screen.store.setState({ voucherNumber: saved.voucherNumber + 1 })
   const label = toVoucherLabel(defaultVoucherWord, saved.voucherNumber)
   screen.isTakingNext = true
-  void startNewVoucher(screen, success(`凭证已保存（${label}）`)).finally(() => {
+  void startNewVoucher(screen, good(`凭证已保存（${label}）`)).finally(() => {
     screen.isTakingNext = false
   })
   return true
@@ -108,9 +110,9 @@ async function updateVoucher(
       ...voucher,
       voucher_date: date,
       period: date.slice(0, 7),
-      status: saved.status ?? 0,
+      status: saved.status ?? UNAUDITED,
     },
-    message: success(`凭证已更新（${toVoucherLabel(voucher.voucher_word, voucher.voucher_number)}）`),
+    message: good(`凭证已更新（${toVoucherLabel(voucher.voucher_word, voucher.voucher_number)}）`),
   })
   void noteStoredEntry(screen, voucher.id)
   void loadVouchersOfPeriod(screen)
@@ -143,12 +145,11 @@ async function send(
   const draft = { ledgerId: ledgerId!, voucherDate: store.getState().date, entries: rows.map(toEntryInput) }
   const ledger = useLedgerStore.getState().currentLedger
   try {
-    const reply = await request(draft)
-    if (!reply.success) throw reply
+    const reply = await succeeded(request(draft))
     return isWanted() ? reply : null
   } catch (error) {
     const text = failureText(error, '保存失败')
-    store.setState({ saving: false, message: failure(text) })
+    store.setState({ saving: false, message: bad(text) })
     // The voucher has gone with its screen: somebody must hear of it.
     if (ledger && !isOpen()) tellLateFailure({ ledger }, text, '凭证保存')
     return null

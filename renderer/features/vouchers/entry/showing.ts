@@ -1,8 +1,7 @@
-import { failureText } from '../../../state/failures/failureText.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
-import type { Message } from '../../../ui/index.ts'
+import { bad, failureMessage, good, type Message } from '../../../ui/index.ts'
 import type { EditRequest } from './editRequest.ts'
-import { type EntryScreen, failure, getActivePeriod, success } from './entryScreen.ts'
+import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { findNavigationPosition, isSavedVoucherChanged } from './entryView.ts'
 import { hasDraftRowContent } from './grid/gridRow.ts'
 import {
@@ -78,7 +77,7 @@ async function followSavedVoucher(screen: EntryScreen): Promise<boolean> {
     const stored = await readVoucher(screen, shown.id)
     if (!isWanted()) return true
     if (stored) store.setState((state) => followStoredVoucher(state, stored))
-    else await startNewVoucher(screen, success('当前凭证已被删除，凭证录入已恢复为新建状态。'))
+    else await startNewVoucher(screen, good('当前凭证已被删除，凭证录入已恢复为新建状态。'))
     return !stored
   } catch (error) {
     console.error('refresh voucher failed', error)
@@ -92,7 +91,7 @@ export async function handleSwitchVoucher(screen: EntryScreen, direction: 'prev'
   const state = store.getState()
   if (state.loadingVoucher || state.saving || state.navigableVouchers.length === 0) return
   const position = findNavigationPosition(state)
-  if (position < 0) return store.setState({ message: failure('凭证导航序列已过期，请刷新后重试') })
+  if (position < 0) return store.setState({ message: bad('凭证导航序列已过期，请刷新后重试') })
   const target = state.navigableVouchers[position + (direction === 'prev' ? -1 : 1)]
   if (!target) return
   store.setState({ message: null })
@@ -123,13 +122,12 @@ async function showVoucher(
   try {
     const [stored] = await Promise.all([readVoucher(screen, voucherId), screen.subjects])
     if (!isWanted()) return
-    if (!stored) return startNewVoucher(screen, success('凭证不存在或已被删除，已切换为新建凭证。'))
+    if (!stored) return startNewVoucher(screen, good('凭证不存在或已被删除，已切换为新建凭证。'))
     store.setState((state) => putVoucherOnGrid(state, stored))
     const isListed = findNavigationPosition(store.getState()) >= 0
     setTimeout(() => isWanted() && void loadVouchersOfPeriod(screen), isListed ? STAY_MS : 0)
   } catch (error) {
-    if (isWanted())
-      store.setState({ loadingVoucher: false, message: failure(failureText(error, '加载凭证失败')) })
+    if (isWanted()) store.setState({ loadingVoucher: false, message: failureMessage(error, '加载凭证失败') })
   }
 }
 

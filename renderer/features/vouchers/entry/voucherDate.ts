@@ -1,4 +1,5 @@
 import type { VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
+import { bad } from '../../../ui/index.ts'
 import type { EntryState, NewVoucherDateStrategy } from './entryState.ts'
 
 export interface DateRange {
@@ -31,7 +32,7 @@ export function changeDate(
   range: DateRange | null,
 ): Pick<EntryState, 'message'> & { date?: string } {
   return range && !isDateWithinRange(date, range)
-    ? { message: { tone: 'bad', text: buildDateRefusal(range) } }
+    ? { message: bad(buildDateRefusal(range)) }
     : { date, message: null }
 }
 

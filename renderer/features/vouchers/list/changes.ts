@@ -3,13 +3,14 @@ import type {
   VoucherBatchAction,
   VoucherBatchPayload,
 } from '../../../../shared/contracts/requests/voucher.ts'
-import { failureText } from '../../../state/failures/failureText.ts'
+import { POSTED } from '../../../../shared/vouchers/voucherStatus.ts'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
-import { isStillAt, type Message, tellLateFailure } from '../../../ui/index.ts'
+import { succeeded } from '../../../state/requests/replies.ts'
+import { bad, failureMessage, isStillAt, type Message, tellLateFailure } from '../../../ui/index.ts'
 import { buildClosedPeriodEditMessage } from '../entry/voucherDate.ts'
 import { buildBatchActionMessage, shouldConfirmAction } from './batchActionTexts.ts'
-import { canOperate, failure, type ListScreen } from './listScreen.ts'
+import { canOperate, type ListScreen } from './listScreen.ts'
 import { REVERSE_FORM_CLOSED } from './listState.ts'
 import { loadPeriodStatus, reloadRows, reportStatusFailure } from './loading.ts'
 
@@ -53,8 +54,8 @@ async function executeBatchAction(
 }
 
 function checkSelection({ store }: ListScreen) {
-  if (!canOperate()) return failure(CANT_OPERATE)
-  return store.getState().selected.length === 0 ? failure('请先勾选凭证') : null
+  if (!canOperate()) return bad(CANT_OPERATE)
+  return store.getState().selected.length === 0 ? bad('请先勾选凭证') : null
 }
 
 /** 确认反记账 */
@@ -64,8 +65,8 @@ export async function submitReverseBookkeep(screen: ListScreen): Promise<void> {
   if (form.submitting) return
   const reason = form.reason.trim()
   const approvalTag = form.approvalTag.trim()
-  if (!reason) return store.setState({ message: failure('反记账必须填写原因') })
-  if (!approvalTag) return store.setState({ message: failure('反记账必须填写审批标记') })
+  if (!reason) return store.setState({ message: bad('反记账必须填写原因') })
+  if (!approvalTag) return store.setState({ message: bad('反记账必须填写审批标记') })
   store.setState({ reverseBookkeepForm: { ...form, submitting: true } })
   const isDone = await executeBatchAction(screen, { action: 'unbookkeep', reason, approvalTag })
   store.setState({ reverseBookkeepForm: isDone ? REVERSE_FORM_CLOSED : form })
@@ -83,7 +84,7 @@ export async function handleSwapPositions(screen: ListScreen): Promise<void> {
   const voucherIds = [...store.getState().selected]
   const isPair = voucherIds.length === 2
   const refusal = canOperate() ? !isPair && '仅选择 2 张凭证时才可交换位置' : CANT_OPERATE
-  store.setState({ message: refusal ? failure(refusal) : null })
+  store.setState({ message: refusal ? bad(refusal) : null })
   if (refusal) return
   await change(screen, {
     send: () => bridge.api.voucher.swapPositions({ voucherIds }),
@@ -97,7 +98,7 @@ export async function handleRenumberVouchers(screen: ListScreen): Promise<void> 
   const { store, ask } = screen
   const { currentLedger, currentPeriod: period } = useLedgerStore.getState()
   const refusal = checkRenumbering(screen)
-  store.setState({ message: refusal ? failure(refusal) : null })
+  store.setState({ message: refusal ? bad(refusal) : null })
   if (refusal || !currentLedger) return
   const question = `将整理当前账套 ${period} 期间的凭证号，未删除且未记账凭证会按字号从 1 开始连续编号。是否继续？`
   if (!(await ask(question))) return
@@ -118,7 +119,7 @@ function checkRenumbering({ store }: ListScreen): string | null {
   const { allRows, periodStatus } = store.getState()
   if (!canOperate() || !currentPeriod) return CANT_OPERATE
   if (periodStatus?.is_closed === 1) return buildClosedPeriodEditMessage(currentPeriod)
-  return allRows.some(({ status }) => status === 2) ? '当前期间存在已记账凭证，不允许整理凭证号' : null
+  return allRows.some(({ status }) => status === POSTED) ? '当前期间存在已记账凭证，不允许整理凭证号' : null
 }
 
 interface Change<Data> {
@@ -158,12 +159,10 @@ async function change<Data>(screen: ListScreen, order: Change<Data>): Promise<bo
 
 async function send<Data>({ send, describe, isIdle, fallback }: Change<Data>): Promise<Message> {
   try {
-    const reply = await send()
-    return reply.success
-      ? { tone: isIdle?.(reply) ? 'waiting' : 'good', text: describe(reply) }
-      : failure(failureText(reply, fallback))
+    const reply = await succeeded(send())
+    return { tone: isIdle?.(reply) ? 'waiting' : 'good', text: describe(reply) }
   } catch (error) {
-    return failure(failureText(error, fallback))
+    return failureMessage(error, fallback)
   }
 }
 

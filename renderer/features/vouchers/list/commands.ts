@@ -1,9 +1,11 @@
+import { DELETED } from '../../../../shared/vouchers/voucherStatus.ts'
 import { failureText } from '../../../state/failures/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { openVoucher } from '../../../state/workspace/openVoucher.ts'
+import { bad } from '../../../ui/index.ts'
 import { buildClosedPeriodEditMessage } from '../entry/voucherDate.ts'
 import { handleRenumberVouchers, handleSwapPositions, runBatchAction } from './changes.ts'
-import { failure, type ListScreen } from './listScreen.ts'
+import type { ListScreen } from './listScreen.ts'
 import type { ListCommand } from './listState.ts'
 import { loadPeriodStatus, loadRows } from './loading.ts'
 import { handleOpenPrintDialog } from './printing.ts'
@@ -42,7 +44,7 @@ async function handleRefresh(screen: ListScreen): Promise<void> {
   try {
     await loadPeriodStatus(screen)
   } catch (error) {
-    const told = failure(`读取期间状态失败：${failureText(error, '请稍后重试')}`)
+    const told = bad(`读取期间状态失败：${failureText(error, '请稍后重试')}`)
     screen.store.setState(({ message }) => ({ message: message ?? told }))
   }
 }
@@ -51,7 +53,7 @@ async function handleRefresh(screen: ListScreen): Promise<void> {
 function handleEditSelected(screen: ListScreen): void {
   const { selected, periodStatus } = screen.store.getState()
   const [id, ...others] = selected
-  const show = (text: string) => screen.store.setState({ message: failure(text) })
+  const show = (text: string) => screen.store.setState({ message: bad(text) })
   if (periodStatus?.is_closed === 1) {
     show(buildClosedPeriodEditMessage(useLedgerStore.getState().currentPeriod))
   } else if (id === undefined) show('请先勾选一张凭证')
@@ -65,7 +67,8 @@ function handleEditSelected(screen: ListScreen): void {
 /** Shows one voucher on the entry screen. */
 export function openVoucherForEdit({ store }: ListScreen, id: number): void {
   const voucher = store.getState().allRows.find((row) => row.id === id)
-  if (!voucher) store.setState({ message: failure('凭证不存在') })
-  else if (voucher.status === 3) store.setState({ message: failure('已删除凭证仅支持撤回删除或彻底删除。') })
+  if (!voucher) store.setState({ message: bad('凭证不存在') })
+  else if (voucher.status === DELETED)
+    store.setState({ message: bad('已删除凭证仅支持撤回删除或彻底删除。') })
   else openVoucher(id)
 }

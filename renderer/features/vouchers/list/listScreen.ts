@@ -2,7 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
 import { type BeginRequest, createLatestRequest } from '../../../state/requests/latestRequest.ts'
-import type { askQuestion, Message } from '../../../ui/index.ts'
+import type { askQuestion } from '../../../ui/index.ts'
 import { createListState, type ListState, NO_VOUCHERS } from './listState.ts'
 
 /** One open voucher list, as its operations see it. */
@@ -49,12 +49,4 @@ export function followLedger({ store, beginRows, beginPeriodStatus }: ListScreen
 
 export function canOperate(): boolean {
   return bridge.isDesktop && useLedgerStore.getState().currentLedger !== null
-}
-
-export function success(text: string): Message {
-  return { tone: 'good', text }
-}
-
-export function failure(text: string): Message {
-  return { tone: 'bad', text }
 }

@@ -2,8 +2,9 @@ import { sortVouchersForDisplay } from '../../../../shared/vouchers/voucherOrder
 import { failureText } from '../../../state/failures/failureText.ts'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
+import { bad } from '../../../ui/index.ts'
 import { readPrintPreferences } from '../print/voucherPreview.ts'
-import { canOperate, failure, type ListScreen } from './listScreen.ts'
+import { canOperate, type ListScreen } from './listScreen.ts'
 import { NO_VOUCHERS, show, takeRows } from './listState.ts'
 
 /** What the system and the user have set. Where it can't be read, the usual values stay. */
@@ -25,7 +26,7 @@ export async function loadSettings({ store }: ListScreen): Promise<void> {
 /** Shows the vouchers as they are stored now. */
 export async function loadRows(screen: ListScreen, options?: { trackDiff?: boolean }): Promise<void> {
   const error = await reloadRows(screen, options)
-  if (error !== null) screen.store.setState({ message: failure(error) })
+  if (error !== null) screen.store.setState({ message: bad(error) })
 }
 
 /** The same, for a caller who has something to tell: answers what went wrong, or null. */

@@ -1,11 +1,17 @@
 import type { VoucherStatus, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
 import { toVoucherLabel } from '../../../../shared/vouchers/voucherLabel.ts'
-import { STATUS_TEXT } from '../../../../shared/vouchers/voucherStatus.ts'
+import {
+  AUDITED,
+  DELETED,
+  POSTED,
+  STATUS_TEXT,
+  UNAUDITED,
+} from '../../../../shared/vouchers/voucherStatus.ts'
 import { buildStatusCounter } from './statusTabs.ts'
 
 type Row = Pick<VoucherSummaryRow, 'id' | 'status' | 'voucher_word' | 'voucher_number'>
 
-const STATUS_ORDER: readonly VoucherStatus[] = [0, 1, 2, 3]
+const STATUS_ORDER: readonly VoucherStatus[] = [UNAUDITED, AUDITED, POSTED, DELETED]
 const MOST_NAMED = 3
 
 /** What has changed between two loads. A deletion is a change of status: deleted vouchers are listed too. */

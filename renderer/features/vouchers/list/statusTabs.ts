@@ -1,5 +1,11 @@
 import type { VoucherStatus, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
-import { STATUS_TEXT } from '../../../../shared/vouchers/voucherStatus.ts'
+import {
+  AUDITED,
+  DELETED,
+  POSTED,
+  STATUS_TEXT,
+  UNAUDITED,
+} from '../../../../shared/vouchers/voucherStatus.ts'
 
 export type StatusTab = 'all' | 'pending' | 'audited' | 'posted' | 'deleted'
 
@@ -14,10 +20,10 @@ interface TabConfig {
 
 export const TAB_CONFIG: readonly TabConfig[] = [
   { id: 'all', label: '全部', empty: '当前期间暂无凭证' },
-  { id: 'pending', label: STATUS_TEXT[0], status: 0, empty: '当前期间暂无未审核凭证' },
-  { id: 'audited', label: STATUS_TEXT[1], status: 1, empty: '当前期间暂无已审核凭证' },
-  { id: 'posted', label: STATUS_TEXT[2], status: 2, empty: '当前期间暂无已记账凭证' },
-  { id: 'deleted', label: STATUS_TEXT[3], status: 3, empty: '当前期间暂无已删除凭证' },
+  { id: 'pending', label: STATUS_TEXT[UNAUDITED], status: UNAUDITED, empty: '当前期间暂无未审核凭证' },
+  { id: 'audited', label: STATUS_TEXT[AUDITED], status: AUDITED, empty: '当前期间暂无已审核凭证' },
+  { id: 'posted', label: STATUS_TEXT[POSTED], status: POSTED, empty: '当前期间暂无已记账凭证' },
+  { id: 'deleted', label: STATUS_TEXT[DELETED], status: DELETED, empty: '当前期间暂无已删除凭证' },
 ]
 
 export function filterRowsByTab<Row extends Pick<VoucherSummaryRow, 'status'>>(
@@ -31,7 +37,7 @@ export function filterRowsByTab<Row extends Pick<VoucherSummaryRow, 'status'>>(
 export function buildStatusCounter(
   rows: Iterable<Pick<VoucherSummaryRow, 'status'>>,
 ): Record<VoucherStatus, number> {
-  const counter = { 0: 0, 1: 0, 2: 0, 3: 0 }
+  const counter = { [UNAUDITED]: 0, [AUDITED]: 0, [POSTED]: 0, [DELETED]: 0 }
   for (const { status } of rows) counter[status]++
   return counter
 }

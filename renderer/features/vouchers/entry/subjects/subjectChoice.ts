@@ -1,6 +1,7 @@
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
 import { describeCoded } from '../../../../state/subjects/describeCoded.ts'
 import type { SubjectTreeRow } from '../../../../state/subjects/subjectTreeRows.ts'
+import { bad } from '../../../../ui/index.ts'
 import { type EntryState, SUBJECT_DIALOG_CLOSED } from '../entryState.ts'
 import { changeRow, DEBIT_COLUMN, moveOn, SUBJECT_COLUMN } from '../grid/rowEditing.ts'
 import type { SubjectChart } from './subjectChart.ts'
@@ -74,7 +75,7 @@ export function leaveSubject(state: EntryState, rowId: string): Changes {
 
 export function openSubjectDialog(state: EntryState, rowId: string): Changes {
   if (state.chart.subjects.length === 0) {
-    return { message: { tone: 'bad', text: '当前账套暂无可选会计科目' } }
+    return { message: bad('当前账套暂无可选会计科目') }
   }
   return { ...SUBJECT_DIALOG_CLOSED, activeSubjectRowId: null, manualSubjectRowId: rowId }
 }

@@ -1,7 +1,8 @@
 import { useEffect, useRef } from 'react'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { showMessage } from '../dialogs/messageBoxes.tsx'
-import type { Message } from './messages.tsx'
+import type { Message } from '../page/messages.tsx'
+import type { Tell } from './tellOutcome.ts'
 
 /** Where an action was begun: a ledger, and the period if it is about one. */
 export interface WorkingPlace {
@@ -29,7 +30,7 @@ export function tellLateFailure({ ledger, period }: WorkingPlace, text: string, 
  * How an action ended is told on its page while the user is there; later only a failure is.
  * `const tell = beginAction(place)`, and `tell(outcome)` at its end.
  */
-export function useOutcome(setMessage: (message: Message | null) => void) {
+export function useOutcome(setMessage: Tell) {
   const isPageThere = useIsPageThere()
   return (place: WorkingPlace | null, action?: string) =>
     (outcome: Message | null): void => {
