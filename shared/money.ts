@@ -23,6 +23,15 @@ export function readAmountCents(text: string): number | null {
   return Number(yuan + fraction.padEnd(2, '0'))
 }
 
+/** The same on the sheet of opening balances, which also takes ".5", and whose sums stay exact at any size. */
+export function readOpeningCents(text: string): bigint | null {
+  const trimmed = text.trim()
+  const match = /^(\d*)(?:\.(\d{0,2}))?$/.exec(trimmed)
+  if (!match || trimmed === '.') return null
+  const [, yuan = '', fraction = ''] = match
+  return BigInt(yuan + fraction.padEnd(2, '0'))
+}
+
 export const INEXACT_AMOUNT_MESSAGE = '金额须精确到分且在安全范围内'
 
 /** An amount as a document states it: of either sign, and as large as stays exact. "-10.500" is -1050. */

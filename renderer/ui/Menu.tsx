@@ -9,7 +9,7 @@ export interface MenuItem {
   label: string
   icon?: LucideIcon
   disabled?: boolean
-  /** Destroys something. */
+  /** The action destroys something, and is shown in red. */
   danger?: boolean
   onSelect: () => void
 }

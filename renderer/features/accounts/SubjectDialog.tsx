@@ -46,7 +46,7 @@ export interface SubjectDialogProps {
 
 const FIRST_EDITABLE = 'input:not([readonly], [aria-hidden="true"])'
 
-/** To be read, and skipped by the Tab key. */
+/** Such a field is only to be read, and the Tab key skips it. */
 const READ_ONLY = { readOnly: true, tabIndex: -1 }
 
 /** Makes a subject below another, or changes one. Each opening is a dialog of its own: give it a `key`. */

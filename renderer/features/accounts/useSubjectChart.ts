@@ -10,7 +10,7 @@ import { buildSubjectTree, type SubjectTree } from './subjectTree.ts'
 /** The subjects of the current ledger, with what the screen and its dialogs look up in them. */
 export interface SubjectChart {
   standard: StandardType | undefined
-  /** In the order of their codes. */
+  /** The subjects stand in the order of their codes. */
   subjects: SubjectRow[]
   subjectByCode: ReadonlyMap<string, SubjectRow>
   tree: SubjectTree

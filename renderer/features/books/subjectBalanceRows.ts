@@ -20,7 +20,7 @@ type ChartSubject = { code: string; parent_code: string | null; category: string
 interface Share {
   subject_code: string
   category: string
-  /** In the order of the six columns. */
+  /** The amounts stand in the order of the six columns. */
   cents: bigint[]
 }
 

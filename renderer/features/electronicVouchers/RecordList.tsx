@@ -48,7 +48,7 @@ const STATE_COLUMNS: Column<ElectronicVoucherListRow>[] = [
 ]
 
 interface RecordListProps {
-  /** Null until they are read. */
+  /** Null until the records have been read. */
   records: ElectronicVoucherListRow[] | null
   selectedId: number | null
   disabled: boolean

@@ -10,7 +10,7 @@ export interface Basis {
 export interface ExtractForm {
   number: string
   date: string
-  /** In yuan. */
+  /** The amount is typed in yuan. */
   amount: string
   counterpart: string
 }

@@ -32,7 +32,7 @@ export function Shortcuts() {
 }
 
 interface ShortcutProps {
-  /** Of the page that it opens. */
+  /** The id of the page that the shortcut opens. */
   id: string
   mark: string
   description: string

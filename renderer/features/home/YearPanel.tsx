@@ -8,7 +8,7 @@ interface YearPanelProps {
   periodYear: number
   onYearChange: (year: number) => void
   period: string
-  /** Absent until they have been read. */
+  /** Absent until the months have been read. */
   months?: LedgerMonth[]
   error?: string
   onRetry: () => void

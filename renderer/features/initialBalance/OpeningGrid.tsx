@@ -35,7 +35,7 @@ export interface OpeningGridProps {
   isLoading: boolean
   isReadOnly: boolean
   onType: (code: string, side: AmountSide, text: string) => void
-  /** Enter on the last line. */
+  /** Runs when Enter is pressed on the last line. */
   onEnd: () => void
   /** The line below the amounts, in the same columns. */
   totals: ReactNode

@@ -1,12 +1,13 @@
 import { memo } from 'react'
+import { readOpeningCents } from '../../../shared/money.ts'
 import { CellField, classes } from '../../ui/index.ts'
 import { GRID_COLUMNS } from './gridColumns.ts'
-import { type AmountSide, type OpeningRow, parseAmount } from './openingSheet.ts'
+import type { AmountSide, OpeningRow } from './openingSheet.ts'
 
 export interface OpeningLineProps {
   row: OpeningRow
   index: number
-  /** Its place in the grid, in pixels. */
+  /** Where the line stands in the grid, in pixels. */
   top: number
   isFirstChange: boolean
   isReadOnly: boolean
@@ -56,7 +57,7 @@ export const OpeningLine = memo(function OpeningLine({
           inputMode="decimal"
           placeholder="0.00"
           readOnly={isReadOnly}
-          aria-invalid={parseAmount(row[side]) === null || undefined}
+          aria-invalid={readOpeningCents(row[side]) === null || undefined}
           value={row[side]}
           onChange={(event) => onType(code, side, event.target.value)}
           onFocus={() => onEnter(code)}

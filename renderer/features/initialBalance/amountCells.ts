@@ -2,7 +2,7 @@ import { nextIndex } from '../../ui/index.ts'
 import type { AmountSide, OpeningRow } from './openingSheet.ts'
 
 export interface AmountCell {
-  /** Among the rows that are shown. */
+  /** The index counts only the rows that are shown. */
   index: number
   side: AmountSide
 }
@@ -10,7 +10,7 @@ export interface AmountCell {
 export interface CellKey {
   key: string
   shiftKey: boolean
-  /** With Ctrl, Alt or the command key. */
+  /** Whether Ctrl, Alt or the command key is held down. */
   isCommand: boolean
   /** Whether the text ends at the cursor, towards either side. Picked as a whole, it does so on both. */
   isAtStart: boolean

@@ -2,7 +2,7 @@ import type {
   InitialBalanceEntry,
   InitialBalanceRow,
 } from '../../../shared/contracts/requests/initialBalance.ts'
-import { amountText } from '../../../shared/money.ts'
+import { amountText, readOpeningCents } from '../../../shared/money.ts'
 
 export type AmountSide = 'debit' | 'credit'
 
@@ -10,7 +10,7 @@ export type AmountSide = 'debit' | 'credit'
 export interface OpeningRow {
   code: string
   name: string
-  /** 1 debit, -1 credit. */
+  /** The subject's own side is 1 for debit and -1 for credit. */
   balanceDirection: number
   debit: string
   credit: string
@@ -71,7 +71,9 @@ export function findFirstChange({ rows, savedRows }: OpeningSheet): OpeningRow |
 /** The first row with a text that is no amount. */
 export function findInvalidRow({ rows, totals }: OpeningSheet): OpeningRow | undefined {
   if (totals.invalidCount === 0) return undefined
-  return rows.find(({ debit, credit }) => parseAmount(debit) === null || parseAmount(credit) === null)
+  return rows.find(
+    ({ debit, credit }) => readOpeningCents(debit) === null || readOpeningCents(credit) === null,
+  )
 }
 
 /** Why the amounts can't be saved. */
@@ -80,7 +82,7 @@ export function findAmountFault({ totals }: OpeningSheet): string | undefined {
   if (totals.debitCents !== totals.creditCents) return '借贷合计不平衡，无法保存'
 }
 
-/** By code or name. */
+/** Keeps the rows whose code or name holds the keyword. */
 export function filterRows(rows: readonly OpeningRow[], keyword: string): readonly OpeningRow[] {
   const wanted = keyword.trim()
   if (!wanted) return rows
@@ -95,15 +97,6 @@ export function toEntries(rows: readonly OpeningRow[]): InitialBalanceEntry[] {
     debitAmount: debit,
     creditAmount: credit,
   }))
-}
-
-/** The cents of a text; null when it is no amount. */
-export function parseAmount(text: string): bigint | null {
-  const trimmed = text.trim()
-  const match = /^(\d*)(?:\.(\d{0,2}))?$/.exec(trimmed)
-  if (!match || trimmed === '.') return null
-  const [, yuan = '', fraction = ''] = match
-  return BigInt(yuan + fraction.padEnd(2, '0'))
 }
 
 function toRow(balance: InitialBalanceRow): OpeningRow {
@@ -136,7 +129,7 @@ function sumRows(rows: readonly OpeningRow[]): OpeningTotals {
 }
 
 function addRow(totals: OpeningTotals, { debit, credit }: OpeningRow, times: 1 | -1): void {
-  const [debitCents, creditCents] = [parseAmount(debit), parseAmount(credit)]
+  const [debitCents, creditCents] = [readOpeningCents(debit), readOpeningCents(credit)]
   totals.debitCents += (debitCents ?? 0n) * BigInt(times)
   totals.creditCents += (creditCents ?? 0n) * BigInt(times)
   totals.invalidCount += [debitCents, creditCents].filter((cents) => cents === null).length * times
@@ -144,7 +137,7 @@ function addRow(totals: OpeningTotals, { debit, credit }: OpeningRow, times: 1 |
 
 function isChanged(row: OpeningRow, saved: OpeningRow | undefined): boolean {
   return (['debit', 'credit'] as const).some((side) => {
-    const cents = parseAmount(row[side])
-    return cents === null || cents !== parseAmount(saved?.[side] ?? '')
+    const cents = readOpeningCents(row[side])
+    return cents === null || cents !== readOpeningCents(saved?.[side] ?? '')
   })
 }

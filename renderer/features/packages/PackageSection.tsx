@@ -20,7 +20,7 @@ const SHOWN_RECORDS = 2
 
 export interface PackageSectionProps<Row> {
   texts: Record<'title' | 'empty' | 'browserNote', string> & { note?: string }
-  /** Newest first. */
+  /** The newest record comes first. */
   rows: Row[]
   packages: Packages
   renderCard: (row: Row, card: CardProps) => ReactNode

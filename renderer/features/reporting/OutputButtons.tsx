@@ -2,7 +2,7 @@ import type { ReportExportFormat } from '../../../shared/contracts/requests/repo
 import { Button } from '../../ui/index.ts'
 
 export interface OutputButtonsProps {
-  /** How many statements they act on. */
+  /** How many statements the buttons act on. */
   count: number
   exportingFormat: ReportExportFormat | null
   isPreviewDisabled?: boolean

@@ -9,7 +9,7 @@ export interface ReportDetailDialogProps {
   subtitle: string
   detail: ReportSnapshotDetail
   renderOptions?: ReportRenderOptions
-  /** They stand before the button that closes. */
+  /** These buttons stand before the one that closes the dialog. */
   actions?: ReactNode
   footer?: ReactNode
   onClose: () => void

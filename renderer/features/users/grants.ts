@@ -4,7 +4,7 @@ import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
 /** What a user may do, and with which ledgers. */
 export interface Grants {
   permissions: Record<PermissionKey, boolean>
-  /** Ascending. */
+  /** The ids stand in ascending order. */
   ledgerIds: number[]
 }
 

@@ -12,7 +12,7 @@ import type { Grants } from './grants.ts'
 
 export interface Users {
   users: UserOutput[]
-  /** All that can be granted. */
+  /** These are all the ledgers that can be granted. */
   ledgers: LedgerRow[]
   /** Nothing has been read yet. */
   isLoading: boolean
@@ -22,7 +22,7 @@ export interface Users {
   /** Whose permissions and whose password are on their way: one at a time each. */
   savingPermissionsOf: number | null
   savingPasswordOf: number | null
-  /** These tell whether it has worked. */
+  /** Each of these answers whether the action has worked. */
   create: (user: CreateUserPayload) => Promise<boolean>
   savePermissions: (user: UserOutput, grants: Grants) => Promise<boolean>
   savePassword: (user: UserOutput, password: string) => Promise<boolean>

@@ -12,7 +12,7 @@ export interface VoucherTableProps {
   empty: string | undefined
   /** Enter or a double click on a voucher. */
   onOpen: (voucherId: number) => void
-  /** The space bar. */
+  /** The space bar ticks the picked voucher. */
   onTick?: (voucherId: number) => void
   className?: string
 }

@@ -20,7 +20,10 @@ const FAULTS: [text: RegExp, meaning: string][] = [
   [/database disk image is malformed/g, '账簿文件已损坏，请停止录入并从备份恢复'],
 ]
 
-/** The database speaks of tables and columns. On screen stands what an accountant can do about it. */
+/**
+ * The main process words a locked, full or damaged database for everybody, and hands on the rest as the database
+ * says it, of tables and columns: scripts read those texts. On screen stands what an accountant can do about it.
+ */
 export function readableError(text: string): string {
   const withoutDuplicates = text.replace(
     /UNIQUE constraint failed: (\w+)\.\w+(?:, \w+\.\w+)*/g,

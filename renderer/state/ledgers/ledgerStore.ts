@@ -4,7 +4,7 @@ import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
 export type { LedgerRow }
 
 interface LedgerState {
-  /** Those that the signed-in user can see, newest first. */
+  /** The ledgers that the signed-in user can see, newest first. */
   ledgers: LedgerRow[]
   /** A row of its own: a fresh list doesn't change it. */
   currentLedger: LedgerRow | null

@@ -14,7 +14,7 @@ export interface SubjectTreeRow {
   name: string
   /** The code of the line above it; null for a category. */
   logicalParent: string | null
-  /** 0 for a category. */
+  /** A category has level 0. */
   logicalLevel: number
   row?: SubjectRow
 }

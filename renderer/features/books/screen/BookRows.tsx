@@ -6,7 +6,7 @@ import type { AmountColumn, BookColumn } from './bookColumns.ts'
 import type { BookSession } from './bookSession.ts'
 
 const INDENT_PX = 18
-/** Enough for the bold digits of a total. */
+/** This leaves room for the bold digits of a total. */
 const DIGIT_PX = 8.4
 const CELL_PADDING_PX = 20
 const WIDEST_CODE_PX = 200

@@ -52,7 +52,7 @@ export interface BookAnswer<Row> {
 
 export interface BookHeading
   extends Pick<BookTable, 'subtitle' | 'periodLabel' | 'subjectLabel' | 'titleMetaLines'> {
-  /** Below the title of the full-screen view. */
+  /** This line stands below the title of the full-screen view. */
   conditions: string
 }
 

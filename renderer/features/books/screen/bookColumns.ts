@@ -15,7 +15,7 @@ interface TextColumn<Row> extends TableColumn {
 }
 
 export interface AmountColumn<Row> extends TableColumn {
-  /** In pixels, unless an amount needs more. */
+  /** The width is in pixels; a column grows where an amount needs more. */
   width: number
   cents(row: Row): number
   grouped: boolean

@@ -12,7 +12,7 @@ export interface BookPageSubject {
 
 /** What the filters of a book choose from. */
 export interface BookLists {
-  /** In the order of their codes. */
+  /** The subjects stand in the order of their codes. */
   subjects: BookPageSubject[]
   items: BookAuxiliaryItem[]
 }

@@ -10,7 +10,7 @@ interface RulePanelsProps {
   chart: CarryForwardChart
   savedCount: number
   disabled: boolean
-  /** With the empty text when no target is chosen. */
+  /** It is called with the empty text when no target is chosen. */
   onApplyToAll: (target: string) => void
 }
 

@@ -13,7 +13,7 @@ import { getRuleTexts } from './ruleTexts.ts'
 
 interface RuleTableProps {
   'aria-label': string
-  /** Of the second and the third column. */
+  /** The titles of the second and the third column. */
   titles: { target: string; state: string }
   chart: CarryForwardChart
   targets: Targets
@@ -69,7 +69,7 @@ interface TargetChoiceProps extends Pick<RuleTableProps, 'chart' | 'targets' | '
   options: SelectOption<string>[]
 }
 
-/** Not drawn again while the table scrolls. */
+/** A choice is not drawn again while the table scrolls. */
 const TargetChoice = memo(
   ({ source, title, chart, targets, options, onChange, disabled }: TargetChoiceProps) => {
     const target = targets.get(source) ?? ''

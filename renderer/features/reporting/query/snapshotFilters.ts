@@ -6,13 +6,13 @@ import { clampDay, type DateParts, listNumbers, toDateString } from './dateParts
 type Listed = Pick<ReportSnapshotSummary, 'report_type' | 'as_of_date' | 'start_period' | 'end_period'>
 
 export interface SnapshotFilters {
-  /** None means all. */
+  /** While no type is chosen, statements of all types are shown. */
   reportTypes: ReportType[]
   startDateParts: DateParts
   endDateParts: DateParts
 }
 
-/** From New Year to the end of this month. */
+/** The list opens with the statements from New Year to the end of this month. */
 export function createFilters(today: Date): SnapshotFilters {
   const year = today.getFullYear()
   return {

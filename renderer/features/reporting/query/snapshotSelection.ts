@@ -9,9 +9,9 @@ type Listed = Pick<ReportSnapshotSummary, 'id' | 'report_type'>
 export interface SnapshotSelection {
   /** The row that was clicked last. */
   selectedSnapshotId: number | null
-  /** In the order in which they were ticked. */
+  /** The ticked statements stand in the order in which they were ticked. */
   selectedSnapshotIds: number[]
-  /** It stays when its dialog closes. */
+  /** The statement that was opened last stays when its dialog closes. */
   detail: ReportSnapshotDetail | null
   isDetailOpen: boolean
 }

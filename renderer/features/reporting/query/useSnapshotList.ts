@@ -20,7 +20,7 @@ export function useSnapshotList(today: Date) {
 
   const filteredRows = useMemo(() => filterReportSnapshots(rows, filters), [rows, filters])
   const selection = filterSnapshotSelection(chosen, filteredRows)
-  // For good: a row that comes back into sight is not chosen again.
+  // The narrowed selection is stored, so that a row that comes back into sight is not chosen again.
   if (selection !== chosen) setSelection(selection)
 
   return {

@@ -8,7 +8,7 @@ import { isPeriod, parsePeriod } from '../../../../shared/periods.ts'
 /** What the user chooses before an export. Month and quarter are both kept, whichever the type needs. */
 export interface DeclarationForm {
   declarationType: TaxDeclarationType
-  /** As it is typed. */
+  /** The year is kept as it is typed. */
   year: string
   month: number
   quarter: number

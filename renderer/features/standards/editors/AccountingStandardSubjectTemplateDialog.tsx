@@ -27,7 +27,7 @@ import type { EditorAction } from './useEditor.ts'
 export interface SubjectTemplateDialogProps {
   open: boolean
   standardType: StandardType | null
-  /** With a blank at its end. */
+  /** The name of the standard ends in a blank. */
   standardLabel: string
   template: CustomTopLevelSubjectTemplate | null
   referenceSubjects: readonly TopLevelSubjectReference[]

@@ -20,7 +20,7 @@ export interface EditorDialogProps {
   onAddRow: () => void
   onSave: () => void
   onClear: () => void
-  /** Only of something stored. */
+  /** Only a template that is stored can be deleted. */
   onDelete?: () => void
   initialFocus?: RefObject<HTMLElement | null>
   children: ReactNode

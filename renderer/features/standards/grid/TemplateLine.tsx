@@ -8,7 +8,7 @@ import type { TemplateRow } from './templateRows.ts'
 
 export interface TemplateLineProps {
   row: TemplateRow
-  /** Its place in the grid, in pixels. */
+  /** Where the line stands in the grid, in pixels. */
   top: number
   standardType: StandardType
   targetOptions: readonly SelectOption<string>[]

@@ -11,7 +11,7 @@ export interface RowGroup {
 
 interface Place {
   key: string
-  /** In pixels. */
+  /** How far below the top of the grid the line begins, in pixels. */
   top: number
   height: number
 }

@@ -21,7 +21,7 @@ export interface EntryState {
   /** The period's vouchers, which give a new voucher its date, are still on their way. */
   awaitsDefaultDate: boolean
   rows: VoucherEntryGridRow[]
-  /** What a new voucher is expected to get. */
+  /** The number that a new voucher is expected to get. */
   voucherNumber: number
   /** The electronic voucher from which a new one was filled in. */
   electronicSource: ElectronicVoucherDraft | null
@@ -59,7 +59,7 @@ export interface EntryState {
   printDialogOpen: boolean
   printSubmitting: boolean
   voucherPrintLayout: VoucherPrintLayout
-  /** In pixels, as typed. */
+  /** The gap between two vouchers on a sheet is kept as it is typed, in pixels. */
   voucherPrintDoubleGapPx: string
 
   saving: boolean

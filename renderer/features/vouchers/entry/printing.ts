@@ -11,7 +11,7 @@ export function handleOpenPrintDialog({ store }: EntryScreen): void {
   store.setState(loadedVoucher ? { message: null, printDialogOpen: true } : { message: bad(NOT_SAVED) })
 }
 
-/** The dialog stays open until the preview is. */
+/** The dialog stays open until the preview has opened. */
 export async function handleConfirmPrint({ ledgerId, store }: EntryScreen): Promise<void> {
   const { loadedVoucher, printSubmitting, voucherPrintLayout, voucherPrintDoubleGapPx } = store.getState()
   if (printSubmitting) return

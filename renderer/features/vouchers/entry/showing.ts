@@ -85,7 +85,6 @@ async function followSavedVoucher(screen: EntryScreen): Promise<boolean> {
   }
 }
 
-/** 上一张, 下一张 */
 export async function handleSwitchVoucher(screen: EntryScreen, direction: 'prev' | 'next'): Promise<void> {
   const { store } = screen
   const state = store.getState()
@@ -131,7 +130,7 @@ async function showVoucher(
   }
 }
 
-/** Null when it is gone. */
+/** Answers null when the voucher is gone. */
 async function readVoucher({ ledgerId }: EntryScreen, voucherId: number): Promise<StoredVoucher | null> {
   if (ledgerId === null) return null
   const [voucher] = await bridge.api.voucher.list({ ledgerId, voucherId })

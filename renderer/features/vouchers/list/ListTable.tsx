@@ -71,7 +71,7 @@ const COLUMNS: Column<VoucherSummaryRow>[] = [
 ]
 
 interface Ticks {
-  /** Of the vouchers on show. */
+  /** How many vouchers are on show. */
   count: number
   selected: ReadonlySet<number>
   onToggle: (voucherId: number) => void

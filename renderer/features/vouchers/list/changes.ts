@@ -58,7 +58,6 @@ function checkSelection({ store }: ListScreen) {
   return store.getState().selected.length === 0 ? bad('请先勾选凭证') : null
 }
 
-/** 确认反记账 */
 export async function submitReverseBookkeep(screen: ListScreen): Promise<void> {
   const { store } = screen
   const form = store.getState().reverseBookkeepForm
@@ -78,7 +77,6 @@ export function closeReverseBookkeepDialog({ store }: ListScreen): void {
   }
 }
 
-/** 交换位置 */
 export async function handleSwapPositions(screen: ListScreen): Promise<void> {
   const { store } = screen
   const voucherIds = [...store.getState().selected]
@@ -93,7 +91,6 @@ export async function handleSwapPositions(screen: ListScreen): Promise<void> {
   })
 }
 
-/** 整理凭证号 */
 export async function handleRenumberVouchers(screen: ListScreen): Promise<void> {
   const { store, ask } = screen
   const { currentLedger, currentPeriod: period } = useLedgerStore.getState()
@@ -124,7 +121,7 @@ function checkRenumbering({ store }: ListScreen): string | null {
 
 interface Change<Data> {
   send: () => Promise<LegacyIpcResult<Data>>
-  /** Tells the success. */
+  /** Puts the reply of a success into words. */
   describe: (reply: Data) => string
   /** Whether every voucher was skipped: in green that would pass for done. */
   isIdle?: (reply: Data) => boolean

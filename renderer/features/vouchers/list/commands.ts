@@ -49,7 +49,6 @@ async function handleRefresh(screen: ListScreen): Promise<void> {
   }
 }
 
-/** 修改 */
 function handleEditSelected(screen: ListScreen): void {
   const { selected, periodStatus } = screen.store.getState()
   const [id, ...others] = selected

@@ -18,7 +18,7 @@ export interface ListState {
   /** Also before the first load: an empty list says so only when it is known to be empty. */
   loading: boolean
   message: Message | null
-  /** Of the current period; null counts as open. */
+  /** The state of the current period. While it is null, the period counts as open. */
   periodStatus: PeriodStatusSummary | null
   /** What the last 刷新 found, and when. */
   refreshSummary: string
@@ -31,7 +31,7 @@ export interface ListState {
   printDialogOpen: boolean
   printSubmitting: boolean
   printLayout: VoucherPrintLayout
-  /** In pixels, as typed. */
+  /** The gap between two vouchers on a sheet is kept as it is typed, in pixels. */
   printGap: string
   reverseBookkeepForm: ReverseBookkeepForm
 }

@@ -58,7 +58,7 @@ export async function reloadRows(
   return null
 }
 
-/** Rejects when it can't be read. */
+/** Rejects when the state of the period can't be read. */
 export async function loadPeriodStatus({ store, beginPeriodStatus }: ListScreen): Promise<void> {
   const { currentLedger, currentPeriod } = useLedgerStore.getState()
   const isWanted = beginPeriodStatus()

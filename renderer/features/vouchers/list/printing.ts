@@ -20,7 +20,7 @@ function checkPrinting({ allRows, selected }: ListState): string | null {
     : null
 }
 
-/** The dialog stays open until the preview is. */
+/** The dialog stays open until the preview has opened. */
 export async function handleConfirmPrint({ store }: ListScreen): Promise<void> {
   const { selected: voucherIds, printSubmitting, printLayout: layout, printGap: gap } = store.getState()
   const ledgerId = useLedgerStore.getState().currentLedger?.id

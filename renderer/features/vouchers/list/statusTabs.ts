@@ -12,7 +12,7 @@ export type StatusTab = 'all' | 'pending' | 'audited' | 'posted' | 'deleted'
 interface TabConfig {
   id: StatusTab
   label: string
-  /** Absent: every status. */
+  /** A tab without a status shows the vouchers of every status. */
   status?: VoucherStatus
   /** Stands in the place of the vouchers when there are none. */
   empty: string

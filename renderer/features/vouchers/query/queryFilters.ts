@@ -7,7 +7,7 @@ export interface QueryFilters {
   dateTo: string
   /** Part of the summary of any entry. */
   keyword: string
-  /** Set by the tab alone. */
+  /** No field sets this: only the parameters of the tab do. */
   voucherId: number | null
 }
 
@@ -17,7 +17,7 @@ export interface VoucherQueryTabParams {
   presetDateTo?: string
   presetKeyword?: string
   presetVoucherId?: number
-  /** Queries at once. */
+  /** The page runs its query as soon as it opens. */
   autoQuery?: boolean
   /** A new value applies the presets again. */
   queryRequestKey?: number
@@ -30,7 +30,7 @@ export function getMonthToDate(now: Date): DateRange {
   return { dateFrom: `${today.slice(0, 8)}01`, dateTo: today }
 }
 
-/** 本年 */
+/** The range that the button 本年 sets. */
 export function getWholeYear(now: Date): DateRange {
   return { dateFrom: `${now.getFullYear()}-01-01`, dateTo: `${now.getFullYear()}-12-31` }
 }

@@ -6,9 +6,9 @@ import { bridge } from '../../../state/requests/bridge.ts'
 import type { QueryFilters } from './queryFilters.ts'
 
 export interface QueryState extends QueryFilters {
-  /** In the order of the answer. */
+  /** The vouchers keep the order in which the books gave them. */
   rows: VoucherSummaryRow[]
-  /** The question that they answer, as text. */
+  /** The question that the rows answer, as text. */
   answered: string
   /** What is being asked, as text; empty while nothing is. */
   pending: string

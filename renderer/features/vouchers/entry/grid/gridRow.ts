@@ -10,7 +10,7 @@ export interface VoucherEntryGridRow {
   /** Empty while no subject is chosen. */
   subjectCode: string
   subjectName: string
-  /** In yuan; empty for none. */
+  /** Amounts are texts in yuan, and empty where there is none. */
   debit: string
   credit: string
   cashFlowItemId: number | null

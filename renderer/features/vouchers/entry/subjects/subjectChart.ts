@@ -5,9 +5,9 @@ import { listSubjectTreeRows, type SubjectTreeRow } from '../../../../state/subj
 
 /** How the subjects of a ledger stand below each other, read from their codes rather than their stored levels. */
 export interface SubjectHierarchy {
-  /** Null for a subject at the top. */
+  /** A subject at the top has null for its parent. */
   logicalParentByCode: ReadonlyMap<string, string | null>
-  /** 1 at the top. */
+  /** A subject at the top has level 1. */
   logicalLevelByCode: ReadonlyMap<string, number>
   /** A subject that is not among them takes postings. */
   hasChildrenCodes: ReadonlySet<string>

@@ -15,7 +15,7 @@ export function filterLeafVoucherSubjectsByKeyword(
   return byPriority.flat().slice(0, MOST_MATCHES)
 }
 
-/** 0 for the best match, 5 for none. */
+/** Ranks a subject from 0 for the best match to 5 for none. */
 export function measureVoucherSubjectMatchPriority(
   { code, name }: Pick<SearchableSubject, 'code' | 'name'>,
   keyword: string,
