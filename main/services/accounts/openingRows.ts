@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { isPeriod } from '../../../shared/periods.ts'
+import { prepareOnce } from '../../database/prepareOnce.ts'
 
 /** Where a subject's balance starts. The row holds all that came before its month. */
 export interface OpeningRow {
@@ -17,6 +18,15 @@ export function listOpeningRows(db: DatabaseSync, ledgerId: number, period: stri
   statement.setReadBigInts(true)
   const rows = statement.all(ledgerId, period) as unknown as (OpeningRow & { code: string })[]
   return new Map(rows.map(({ code, ...row }) => [code, row]))
+}
+
+/** The months after this one that hold opening rows, earliest first. */
+export function listOpeningPeriods(db: DatabaseSync, ledgerId: number, after: string): string[] {
+  const query = prepareOnce(
+    db,
+    'SELECT DISTINCT period FROM initial_balances WHERE ledger_id = ? AND period > ? ORDER BY period',
+  )
+  return query.all(ledgerId, after).map(({ period }) => period as string)
 }
 
 /** Whether the subject's opening row already holds what happened in that month. */

@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type ClosingBooks, openClosingBooks } from '../../../test/support/features/closingBooks.ts'
 import { listInitialBalancesCommand } from '../../commands/accounts/initialBalanceCommands.ts'
 import { executeCarryForwardCommand, reopenPeriodCommand } from '../../commands/closing/periodCommands.ts'
 import { writeSystemSetting } from '../settings/systemSettings.ts'
+import { sumPostedMovements } from './netAmounts.ts'
+
+vi.mock('./netAmounts.ts', { spy: true })
 
 const OPENING = { 1122: 100, 4001: -100 }
 const PURCHASE = { 1403: 30, 2202: -30 }
@@ -197,6 +200,16 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
   await books.saveOpening('2025-11', OPENING)
   await act(books)
   expect([books.readOpening('2026-01'), books.readOpening('2027-01')]).toEqual([first, second])
+})
+
+test('however many Januaries follow, each year is summed once before a change and once after it', async () => {
+  const books = await openClosingBooks({ startPeriod: '2025-01' })
+  await books.saveOpening('2025-01', OPENING)
+  for (const year of [2025, 2026, 2027]) await books.close(`${year}-12`)
+  const sums = vi.mocked(sumPostedMovements).mockClear()
+  await books.saveOpening('2025-01', PURCHASE)
+  const years = [2025, 2026, 2027].map((year) => ({ from: `${year}-01`, before: `${year + 1}-01` }))
+  expect(sums.mock.calls.map(([, , months]) => months)).toEqual([...years, ...years])
 })
 
 test('a January with a few typed rows lists the older balances beside them, for a sheet to send back', async () => {

@@ -1,10 +1,15 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
-import { prepareOnce } from '../../database/prepareOnce.ts'
+import { listOpeningPeriods } from '../accounts/openingRows.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
 import { listOpeningAmounts } from './netAmounts.ts'
-import { carryForwardYear, isCarriedJanuary, sumClosingBalances } from './yearEndCarry.ts'
+import {
+  carryForwardYear,
+  isCarriedJanuary,
+  type KnownMovements,
+  sumClosingBalances,
+} from './yearEndCarry.ts'
 
 /**
  * Whatever changes the posted entries or the opening rows of some months runs in here. The opening rows of a later
@@ -21,7 +26,8 @@ export function withLaterJanuariesFollowing<Result>(
       listYearsInStep(db, ledgerId, period).map((year) => ({ ledgerId, year })),
     )
     const result = change()
-    for (const { ledgerId, year } of carried) carryForwardYear(db, ledgerId, year)
+    const known: KnownMovements = new Map()
+    for (const { ledgerId, year } of carried) carryForwardYear(db, ledgerId, year, known)
     return result
   })
 }
@@ -41,15 +47,12 @@ function findEarliestMonths(months: readonly LedgerPeriod[]): Map<number, string
  * goes on from the year before, and so agrees with it.
  */
 function listYearsInStep(db: DatabaseSync, ledgerId: number, after: string): number[] {
-  const query = prepareOnce(
-    db,
-    'SELECT DISTINCT period FROM initial_balances WHERE ledger_id = ? AND period > ? ORDER BY period',
-  )
-  return (query.all(ledgerId, after) as { period: string }[]).flatMap(({ period }) => {
+  const known: KnownMovements = new Map()
+  return listOpeningPeriods(db, ledgerId, after).flatMap((period) => {
     if (!isCarriedJanuary(loadLedger(db, ledgerId).start_period, period)) return []
     const year = Number(period.slice(0, 4)) - 1
     const openings = listOpeningAmounts(db, ledgerId, period)
-    const closings = [...sumClosingBalances(db, ledgerId, year)]
+    const closings = [...sumClosingBalances(db, ledgerId, year, known)]
     return closings.every(([code, balance]) => balance === (openings.get(code) ?? balance)) ? [year] : []
   })
 }

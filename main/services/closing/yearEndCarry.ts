@@ -1,17 +1,28 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { getStartPeriodForYear, toPeriod } from '../../../shared/periods.ts'
-import { isInOpeningRow, listOpeningRows } from '../accounts/openingRows.ts'
+import { isInOpeningRow, listOpeningPeriods, listOpeningRows } from '../accounts/openingRows.ts'
 import { prepareOpeningWrites, toSides } from '../accounts/openingWrites.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
 import { ensurePeriodRow } from '../ledgers/periodRow.ts'
 import { type NetAmounts, sumPostedMovements } from './netAmounts.ts'
 
 /**
+ * The movements that have been summed already; they hold while nothing is posted. Every year needs all earlier ones,
+ * for the subjects without an opening row: so whoever goes through several years hands these on.
+ */
+export type KnownMovements = Map<string, NetAmounts>
+
+/**
  * Opens the next January with the year's closing balances, in place of whatever stood there; answers how many
  * subjects have one.
  */
-export function carryForwardYear(db: DatabaseSync, ledgerId: number, year: number): number {
-  const balances = sumClosingBalances(db, ledgerId, year)
+export function carryForwardYear(
+  db: DatabaseSync,
+  ledgerId: number,
+  year: number,
+  known?: KnownMovements,
+): number {
+  const balances = sumClosingBalances(db, ledgerId, year, known)
   const period = toPeriod(year + 1, 1)
   ensurePeriodRow(db, ledgerId, period)
   const { write, remove } = prepareOpeningWrites(db, { ledgerId, period })
@@ -31,22 +42,28 @@ export function carryForwardYear(db: DatabaseSync, ledgerId: number, year: numbe
  * Every subject of the ledger at the end of a year. A parent has its own amounts only, like a leaf. As in the books,
  * each goes on from its own latest opening row: behind an open December, a January holds only what was typed there.
  */
-export function sumClosingBalances(db: DatabaseSync, ledgerId: number, year: number): NetAmounts {
+export function sumClosingBalances(
+  db: DatabaseSync,
+  ledgerId: number,
+  year: number,
+  known: KnownMovements = new Map(),
+): NetAmounts {
   const { start_period } = loadLedger(db, ledgerId)
   const rows = listOpeningRows(db, ledgerId, getFirstPeriod(start_period, year))
   const subjects = db.prepare('SELECT code FROM subjects WHERE ledger_id = ? ORDER BY code').all(ledgerId)
   const codes = subjects.map(({ code }) => code as string)
   const balances = new Map(codes.map((code) => [code, rows.get(code)?.netCents ?? 0n]))
   // Between two months with opening rows, all entries of a subject count alike and can be summed at once.
-  const laterPeriods = [...rows.values()]
-    .map(({ period }) => period)
-    .filter((period) => period > start_period)
-  const cuts = [start_period, ...new Set(laterPeriods)].sort()
+  const end = toPeriod(year + 1, 1)
+  const cuts = [
+    start_period,
+    ...listOpeningPeriods(db, ledgerId, start_period).filter((period) => period < end),
+  ]
   for (const [index, from] of cuts.entries()) {
-    const movements = sumPostedMovements(db, ledgerId, {
-      from,
-      before: cuts[index + 1] ?? toPeriod(year + 1, 1),
-    })
+    const before = cuts[index + 1] ?? end
+    const movements = known.getOrInsertComputed(`${ledgerId} ${from} ${before}`, () =>
+      sumPostedMovements(db, ledgerId, { from, before }),
+    )
     for (const [code, balance] of balances) {
       if (!isInOpeningRow(rows, code, from)) balances.set(code, balance + (movements.get(code) ?? 0n))
     }
