@@ -26,6 +26,13 @@ export function readPdf(pdf: string | Uint8Array): PdfPage[] {
   }))
 }
 
+/** Whether anything, a mere line too, is drawn on the first sheet below this many points from its upper edge. */
+export function hasInkBelow(path: string, top: number): boolean {
+  const image = execFileSync('pdftoppm', ['-gray', '-r', '72', '-l', '1', '-y', String(top), path])
+  const greys = image.subarray(image.indexOf('\n255\n') + 5)
+  return greys.some((grey) => grey < 128)
+}
+
 function runPdfToText(pdf: string | Uint8Array, mode: '-layout' | '-bbox'): string {
   const isPath = typeof pdf === 'string'
   return execFileSync('pdftotext', [mode, '-enc', 'UTF-8', isPath ? pdf : '-', '-'], {

@@ -7,7 +7,7 @@ import { runCommand, saveTestVoucher } from '../../../test/support/books.ts'
 import { buildJournalPayload } from '../../../test/support/features/journalPrint.ts'
 import { openPrintBooks } from '../../../test/support/features/printBooks.ts'
 import { type StoredEntry, storeVoucher } from '../../../test/support/features/storedVouchers.ts'
-import { type PdfPage, POINTS_PER_MM, readPdf } from '../../../test/support/readPdf.ts'
+import { hasInkBelow, type PdfPage, POINTS_PER_MM, readPdf } from '../../../test/support/readPdf.ts'
 import { providePlatform } from '../../runtime/platformAccess.ts'
 import { secureWindows } from '../../security/windowSecurity.ts'
 import { formatAmount } from '../../services/printing/pages/cellText.ts'
@@ -145,18 +145,22 @@ test('a sub-line of a statement begins further right than a line of its own', as
   expect(leftOf('利息收入')).toBeGreaterThan(leftOf('财务费用') + 3)
 })
 
-test('the empty frame below a lone voucher takes no sheet', async () => {
-  const books = await openPrintBooks()
-  const debits = Array.from({ length: 11 }, (): StoredEntry => ['1122', 1])
-  storeVoucher(books.db, 1, '2026-01-05', [...debits, ['2202', -11]])
-  const { sheets } = await print(books, {
-    type: 'voucher',
-    voucherIds: [1],
-    layout: 'double',
-    doubleGapPx: 24,
-  })
-  expect(sheets).toHaveLength(1)
-})
+test.each<[number, number, Partial<PrintPreviewSettings>, boolean]>([
+  [2, 24, {}, true],
+  [11, 24, {}, false],
+  [11, 24, { scalePercent: 80 }, true],
+  [2, 500, {}, false],
+])(
+  'a lone voucher of %i entries with a gap of %i and %o takes one sheet; its empty frame is printed: %s',
+  async (entryCount, doubleGapPx, settings, hasFrame) => {
+    const books = await openPrintBooks()
+    const debits = Array.from({ length: entryCount - 1 }, (): StoredEntry => ['1122', 1])
+    storeVoucher(books.db, 1, '2026-01-05', [...debits, ['2202', -debits.length]])
+    const job = { type: 'voucher', voucherIds: [1], layout: 'double', doubleGapPx }
+    const { sheets, outputPath } = await print(books, job, settings)
+    expect([sheets.length, hasInkBelow(outputPath, 550)]).toEqual([1, hasFrame])
+  },
+)
 
 test.each(['single', 'double'])(
   'in the %s layout only a voucher longer than a sheet is torn',
@@ -233,7 +237,7 @@ async function print(
   { admin, folder, prepare }: Books,
   payload: unknown,
   settings: Partial<PrintPreviewSettings> = {},
-): Promise<{ model: PrintPreviewModel; sheets: PdfPage[] }> {
+): Promise<{ model: PrintPreviewModel; sheets: PdfPage[]; outputPath: string }> {
   const jobId = await prepare(payload)
   const model = await runCommand(admin, updatePrintPreviewSettingsCommand, { jobId, settings })
   const outputPath = join(folder, 'sheets.pdf')
@@ -263,5 +267,5 @@ async function print(
       covered: [],
     })
   }
-  return { model, sheets }
+  return { model, sheets, outputPath }
 }

@@ -92,8 +92,8 @@ th { white-space: pre-line; }
 .voucher-page.double { display: flex; flex-direction: column; }
 .voucher-sheet-inner { padding: 8px 10px calc(var(--voucher-table-gap) + 16px + 8px); border: 1px solid #111827; }
 .voucher-sheet-empty { min-height: 120mm; }
-/* Below a long voucher, a wide gap or on turned paper the empty frame would take a sheet of its own. */
-@media print { .voucher-sheet-empty { display: none; } }
+/* Just before printing, the page marks the frame for which its sheet has room. */
+@media print { .voucher-sheet-empty:not(.has-room) { display: none; } }
 .voucher-meta { margin-bottom: var(--voucher-table-gap); }
 .voucher-meta-triple { grid-template-columns: repeat(3, minmax(0, 1fr)); }
 /* The signatures stand in the frame's padding and take no room of their own. From a voucher's second sheet on the

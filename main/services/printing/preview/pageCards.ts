@@ -26,9 +26,20 @@ export function preparePageCards(fitTexts: typeof fitText): (model: PrintPreview
       const cards = waiting.splice(0, 50)
       for (const card of cards) card.classList.add('is-laid-out')
       fitTexts(cards)
+      for (const card of cards) markRoomForEmptyFrame(card)
       for (const card of cards) card.classList.remove('is-laid-out')
     }
   })
+
+  /** Below a long voucher, a wide gap or on turned paper the empty frame would take a sheet of its own. */
+  function markRoomForEmptyFrame(card: Element): void {
+    const frame = card.querySelector('.voucher-sheet-empty')
+    if (!frame) return
+    const { minHeight, paddingTop } = getComputedStyle(frame.closest('.print-segment')!)
+    const room = Number.parseFloat(minHeight) - 2 * Number.parseFloat(paddingTop)
+    // The paper's height is rounded, so the last pixels can't be counted on.
+    frame.classList.toggle('has-room', frame.parentElement!.offsetHeight + 2 < room)
+  }
 
   return ({ pages, pageCount, settings }) => {
     watch.disconnect()
