@@ -1,14 +1,31 @@
 import type { PendingVoucher, PeriodStatusSummary } from '../../../../shared/contracts/periodStatus.ts'
 import type { PeriodCloseResult } from '../../../../shared/contracts/requests/period.ts'
+import { amountText } from '../../../../shared/money.ts'
+import { describeCoded } from '../../../state/subjects/describeCoded.ts'
+import type { LooseEnds } from './looseEnds.ts'
+import type { UncarriedAmount } from './uncarriedAmounts.ts'
 
 export function isYearEnd(period: string): boolean {
   return /^\d{4}-12$/.test(period)
 }
 
-export function buildCloseQuestion(period: string): string {
-  return isYearEnd(period)
+export function buildCloseQuestion(period: string, looseEnds: LooseEnds | null): string {
+  const question = isYearEnd(period)
     ? '当前为年末结账，系统将自动结转上一年年末数至下一年期初数。是否继续？'
     : '确认结账当前期间？'
+  return [...(looseEnds ? describeLooseEnds(looseEnds) : []), question].join('\n\n')
+}
+
+function describeLooseEnds({ uncarried, unpostedCount }: LooseEnds): string[] {
+  const heading = `损益尚未结平，以下 ${uncarried.length} 个科目仍有本期已记账金额：`
+  return [
+    ...(uncarried.length > 0 ? [[heading, ...uncarried.map(describeUncarried)].join('\n')] : []),
+    ...(unpostedCount > 0 ? [`本期还有 ${unpostedCount} 张凭证尚未记账。`] : []),
+  ]
+}
+
+function describeUncarried({ netCents, ...subject }: UncarriedAmount): string {
+  return `${describeCoded(subject)}：${netCents > 0 ? '借方' : '贷方'} ${amountText(Math.abs(netCents))}`
 }
 
 export function buildClosedMessage({ carriedForward, nextPeriod, carriedCount }: PeriodCloseResult): string {

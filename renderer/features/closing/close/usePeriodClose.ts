@@ -1,10 +1,13 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { refreshLedgers } from '../../../state/ledgers/ledgerList.ts'
 import { type LedgerRow, useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
 import { succeeded } from '../../../state/requests/replies.ts'
 import { useLatestAnswer } from '../../../state/requests/useLatestAnswer.ts'
+import { useIsTabShown } from '../../../state/requests/useLoadWhenShown.ts'
 import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
+import { useAuthStore } from '../../../state/user/authStore.ts'
+import { hasPermissionAccess } from '../../../state/workspace/modules.ts'
 import {
   askQuestion,
   bad,
@@ -13,10 +16,12 @@ import {
   isStillAt,
   type Message,
   tellOutcome,
+  useIsPageThere,
   useOutcome,
   type WorkingPlace,
 } from '../../../ui/index.ts'
 import { buildClosedMessage, buildCloseQuestion } from './closeTexts.ts'
+import { readLooseEnds } from './looseEnds.ts'
 
 type Month = Required<WorkingPlace>
 type ActionName = '结账' | '反结账'
@@ -27,6 +32,9 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
   const [sending, setSending] = useState<ActionName | null>(null)
   const action = useSingleAction()
   const beginAction = useOutcome(setMessage)
+  const isPageThere = useIsPageThere()
+  const isTabShown = useRef(true)
+  isTabShown.current = useIsTabShown()
   const month = useMemo(() => (ledger && period ? { ledger, period } : null), [ledger, period])
   const { answer, reload } = useLatestAnswer({
     question: month,
@@ -35,17 +43,31 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
   })
 
   /** Asks first, and tells the text that `send` answers as the success. */
-  function perform(name: ActionName, question: string, send: (month: Month) => Promise<string>) {
+  function perform(
+    name: ActionName,
+    confirm: (month: Month) => Promise<boolean>,
+    send: (month: Month) => Promise<string>,
+  ) {
     void action.run(name, async () => {
       setMessage(null)
       if (!month) return setMessage(bad('请先选择账套和会计期间'))
       if (!bridge.isDesktop) return setMessage(bad(`浏览器预览模式不支持${name}`))
-      if (!(await askQuestion(question)) || !isStillAt(month)) return
+      if (!(await confirm(month)) || !isStillAt(month)) return
       const tell = beginAction(month, name)
       setSending(name)
       await tellOutcome(tell, { failed: `${name}失败` }, async () => good(await send(month)))
       setSending(null)
     })
+  }
+
+  async function confirmClose(closing: Month): Promise<boolean> {
+    setSending('结账')
+    // Figures that can't be read must not keep a month from being closed.
+    const looseEnds = await readLooseEnds(closing.ledger, closing.period).catch(() => null)
+    setSending(null)
+    // Whoever has gone on meanwhile would answer the question with an Enter that was meant for another page.
+    if (!isPageThere() || !isTabShown.current || !isStillAt(closing)) return false
+    return askQuestion(buildCloseQuestion(closing.period, looseEnds))
   }
 
   /** A close and a reopening also move the period in which the ledger takes vouchers. */
@@ -79,20 +101,29 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
   return {
     status: answer?.period === period ? answer : null,
     canOperate: month !== null && bridge.isDesktop,
-    /** The action that the user has confirmed, while it runs. */
+    /** The action that waits for the books: one that is confirmed, or a close that reads before it asks. */
     sending,
     message,
-    close: () => perform('结账', buildCloseQuestion(period), close),
-    reopen: () => perform('反结账', '确认反结账当前期间？', reopen),
+    close: () => perform('结账', confirmClose, close),
+    reopen: () => perform('反结账', () => askQuestion('确认反结账当前期间？'), reopen),
   }
 }
 
 /** Takes the ledger and every screen to another period, unless the user has left this one. Answers whether it did. */
 async function enterPeriod(from: Month, period: string): Promise<boolean> {
   if (!isStillAt(from)) return false
-  const reply = await bridge.api.ledger.update({ id: from.ledger.id, currentPeriod: period })
-  if (!reply.success) throw new Error(reply.error || '切换下一会计期间失败')
+  await storePeriod(from.ledger.id, period)
   if (!isStillAt(from)) return false
   useLedgerStore.getState().updateCurrentLedgerPeriod(period)
   return true
+}
+
+/** Storing a period takes the right to the ledger's settings. Without it, one that the close has stored will do. */
+async function storePeriod(ledgerId: number, period: string): Promise<void> {
+  if (!hasPermissionAccess(useAuthStore.getState().user, 'ledger_settings')) {
+    const ledgers = await refreshLedgers()
+    if (ledgers.find(({ id }) => id === ledgerId)?.current_period === period) return
+  }
+  const reply = await bridge.api.ledger.update({ id: ledgerId, currentPeriod: period })
+  if (!reply.success) throw new Error(reply.error || '切换下一会计期间失败')
 }
