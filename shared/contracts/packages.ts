@@ -3,6 +3,9 @@
 /** The outcome of the latest validation; `generated` before the first. */
 export type PackageStatus = 'generated' | 'validated' | 'failed'
 
+/** The refusal of a folder that neither is a backup nor holds one. */
+export const NO_BACKUP_IN_FOLDER_MESSAGE = '所选目录中未找到备份包'
+
 export interface PackageRow {
   /** A higher id is a newer record. */
   id: number

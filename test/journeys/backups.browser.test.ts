@@ -1,5 +1,5 @@
 import { readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { createTestLedger } from '../support/books.ts'
@@ -72,6 +72,22 @@ test('a ledger is brought in from a stick, backed up, archived, and its older pa
   await expect
     .poll(() => page.evaluate(() => document.activeElement?.textContent), { timeout: 15_000 })
     .toBe('详细信息')
+})
+
+test('a new machine takes in a backup as its first ledger, and says which folder it wants', async () => {
+  const { admin } = openInstallation()
+  const { packagePath } = await backUp(admin, await createTestLedger(admin, { name: '华东贸易' }))
+  const desktop = await startDesktop()
+  await choosePassword(desktop)
+  await signIn(desktop)
+  await desktop.press('账套设置')
+  await desktop.press('账套备份')
+
+  await importFrom(desktop, dirname(dirname(packagePath)))
+  await desktop.see('所选目录中未找到备份包。请选择 operation-…/result 下名为“<账套>_备份_<时间>”的文件夹。')
+  await importFrom(desktop, packagePath)
+  await desktop.see('华东贸易（企业）')
+  await desktop.see('已从路径导入账套备份：华东贸易')
 })
 
 /** So large that its import can be watched. */

@@ -48,7 +48,12 @@ export function Backup() {
         >
           创建备份
         </Button>
-        <Button icon={FolderInput} disabled={!canAct} {...buttonFor('import', importBackupFromPath())}>
+        {/* An import makes a ledger of its own: on a new machine it is the first. */}
+        <Button
+          icon={FolderInput}
+          disabled={!bridge.isDesktop}
+          {...buttonFor('import', importBackupFromPath())}
+        >
           从路径导入备份
         </Button>
         <div className="ml-auto flex items-center gap-2">

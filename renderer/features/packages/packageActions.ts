@@ -1,7 +1,8 @@
-import type {
-  PackageDeletionReply,
-  PackageDeletionRequest,
-  PackageValidationReply,
+import {
+  NO_BACKUP_IN_FOLDER_MESSAGE,
+  type PackageDeletionReply,
+  type PackageDeletionRequest,
+  type PackageValidationReply,
 } from '../../../shared/contracts/packages.ts'
 import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type { BackupImportReply } from '../../../shared/contracts/requests/backup.ts'
@@ -81,7 +82,7 @@ export function importBackupFromPath(): PackageAction {
     question: {
       text: '从路径导入会读取你选择的账套备份，并在当前数据库中创建一个新的账套，不会覆盖现有账套，同时会覆盖当前应用的全局设置与用户偏好。是否继续？',
     },
-    send: () => describeImport(bridge.api.backup.import(), '已从路径导入账套备份'),
+    send: () => describeImport(bridge.api.backup.import().then(addFolderHint), '已从路径导入账套备份'),
     failure: '从路径导入账套备份失败',
   }
 }
@@ -134,6 +135,12 @@ async function describeFolder(
 ): Promise<Outcome> {
   const { directoryPath } = await succeeded(request)
   return toChange(`${text}：${directoryPath}`)
+}
+
+/** A backup lies three levels below the folder that was chosen for it, and that is the one a user remembers. */
+function addFolderHint(reply: BackupImportReply): BackupImportReply {
+  if (reply.success || reply.error !== NO_BACKUP_IN_FOLDER_MESSAGE) return reply
+  return { ...reply, error: `${reply.error}。请选择 operation-…/result 下名为“<账套>_备份_<时间>”的文件夹。` }
 }
 
 async function describeImport(request: Promise<BackupImportReply>, text: string): Promise<Outcome> {

@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { NO_BACKUP_IN_FOLDER_MESSAGE } from '../../../../shared/contracts/packages.ts'
 import { isDirectory, isRegularFile } from '../../../files/fileIdentity.ts'
 import { withoutLinks } from '../../../runtime/withoutLinks.ts'
 import { MANIFEST_NAME } from '../packageFiles.ts'
@@ -20,7 +21,7 @@ export function resolveBackupArtifactPaths(pickedPath: string): BackupArtifactPa
     .filter(hasManifest)
     .flatMap((subfolder) => findPackageFiles(subfolder) ?? [])
   if (another) throw new Error('所选目录中包含多个备份包，请进入具体备份目录后再导入')
-  if (!found) throw new Error('所选目录中未找到备份包')
+  if (!found) throw new Error(NO_BACKUP_IN_FOLDER_MESSAGE)
   return found
 }
 
