@@ -4,11 +4,13 @@ import { REQUEST_NAMES } from '../../shared/contracts/ipc.ts'
 import type { UserOutput } from '../../shared/contracts/requests/auth.ts'
 
 /** The page of `openApplicationPage`: the whole application, whose requests are answered outside the browser. */
-scriptDesktop(
+const desktop = scriptDesktop(
   Object.fromEntries(
     REQUEST_NAMES.map((request) => [request, (...args: unknown[]) => window.askMain(request, args)]),
   ),
 )
+
+window.askToClose = desktop.askToClose
 
 window.startPage = async (user) => {
   useAuthStore.getState().login(user)
@@ -18,6 +20,7 @@ window.startPage = async (user) => {
 declare global {
   interface Window {
     askMain: (request: string, args: unknown[]) => Promise<unknown>
+    askToClose: (id: number | null) => void
     startPage: (user: UserOutput) => Promise<void>
   }
 }

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createSubjectCommand } from '../../../main/commands/accounts/accountCommands.ts'
 import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
-import { createTestLedger } from '../../../test/support/books.ts'
+import { createTestLedger, runCommand } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
 import { storeVoucher } from '../../../test/support/features/storedVouchers.ts'
 import { createPageUser } from '../../../test/support/pageUser.ts'
@@ -20,6 +21,12 @@ beforeAll(async () => {
     ['1002', 2222],
     ['2202', -3333],
   ])
+  // More suppliers than the list shows at once.
+  const suppliers = Array.from({ length: 30 }, (_, index) => `2202${10 + index}`)
+  for (const code of ['112202', ...suppliers]) {
+    const subject = { ledgerId: otherId, parentCode: code.slice(0, 4), code, name: `往来单位${code}` }
+    await runCommand(admin, createSubjectCommand, subject)
+  }
   const clerk = createTestContext({ db, ledgerIds: [ledgerId, otherId] })
   application = await openApplicationPage(db, clerk.actor!)
   user = createPageUser(application.page)
@@ -67,7 +74,7 @@ test('a book without any auxiliary item asks for a subject', async () => {
   expect(application.sent).not.toContain('book:auxiliaryDetail')
 })
 
-test('an export that fails after a change of ledger still says so', async () => {
+test('an export holds the window after a change of ledger, and still says that it failed', async () => {
   await user.openFeature('账簿查询', '序时账')
   await user.press('button', '查询')
   await user.see('33.33')
@@ -76,6 +83,9 @@ test('an export that fails after a change of ledger still says so', async () => 
   await user.press('button', '导出 Excel')
   await user.chooseLedger('乙公司（企业）')
   await user.see('暂无数据')
+  await application.page.evaluate(() => window.askToClose(1))
+  await user.see('请等待保存完成，再关闭软件。')
+  await user.press('button', '取消关闭')
   answer()
   await user.see('甲公司 的序时账导出未完成：')
   await user.press('button', '确定')
@@ -99,4 +109,19 @@ test('the ending balances of millions are in sight in the smallest window', asyn
       ).length,
   )
   expect(cutOff).toBe(0)
+})
+
+test('Enter chooses the subject that begins with the typed text, else the first that holds it', async () => {
+  await user.chooseLedger('乙公司（企业）')
+  await user.openFeature('账簿查询', '科目明细账')
+  for (const [typed, chosen] of [
+    ['单位1122', '112202 往来单位112202'],
+    ['2202', '2202 应付账款'],
+    [' １２２１', '1221 其他应收款'],
+  ]) {
+    await user.press('combobox', '科目')
+    await application.page.waitForSelector('input[role="combobox"]:focus')
+    await user.type(`${typed}⏎`)
+    await user.see(`当前科目：${chosen}`)
+  }
 })

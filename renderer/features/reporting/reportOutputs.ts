@@ -3,6 +3,7 @@ import type { ReportType } from '../../../shared/contracts/statement.ts'
 import type { ReportRenderOptions } from '../../../shared/reporting/reportTablePresentation.ts'
 import { bridge } from '../../state/requests/bridge.ts'
 import { succeeded } from '../../state/requests/replies.ts'
+import { holdWindowFor } from '../../state/workspace/editNotices.ts'
 import { good, prepareAndOpenPrintPreview, type Tell, tellOutcome } from '../../ui/index.ts'
 
 /** What is exported or printed: one stored statement, or several as a batch. */
@@ -30,13 +31,14 @@ export function exportReports(
   if (snapshotIds.length === 1) {
     return tellOutcome(tell, { withoutDesktop, failed: '导出报表失败' }, async () => {
       const request = { ...choices, snapshotId: snapshotIds[0]!, format }
-      const { filePath } = await succeeded(bridge.api.report.export(request))
+      const { filePath } = await succeeded(holdWindowFor('导出报表', bridge.api.report.export(request)))
       return good(`报表已导出：${filePath}`)
     })
   }
   return tellOutcome(tell, { withoutDesktop, failed: '批量导出报表失败' }, async () => {
     const request = { ...choices, snapshotIds, format }
-    const { filePaths, directoryPath } = await succeeded(bridge.api.report.batchExport(request))
+    const reply = holdWindowFor('批量导出报表', bridge.api.report.batchExport(request))
+    const { filePaths, directoryPath } = await succeeded(reply)
     return good(`已批量导出 ${filePaths.length} 份报表：${directoryPath}`)
   })
 }

@@ -103,4 +103,26 @@ test('a statement that is refused after its tab was closed says so in a box', as
   await user.press('button', '关闭所有者权益变动表')
   answer()
   await user.see('示例公司 的操作未完成：')
+  await user.press('button', '确定')
+  db.exec('ALTER TABLE kept RENAME TO report_snapshots')
+  await user.press('button', '关闭报表查询')
+})
+
+test.each([
+  ['导出 PDF', 'report:export', [`现金流量表 ${RANGE}`]],
+  ['批量导出 PDF', 'report:batchExport', [`现金流量表 ${RANGE}`, `所有者权益变动表 ${RANGE}`]],
+] as const)('the window waits for %s, also when its screen has gone', async (button, request, names) => {
+  await user.openFeature('报表输出', '报表查询')
+  for (const name of names) await user.press('checkbox', `勾选报表 ${name}`)
+  const answer = application.hold(request)
+  await user.press('button', button)
+  await user.press('button', '关闭报表查询')
+  await application.page.evaluate(() => window.askToClose(1))
+  await user.see('请等待保存完成，再关闭软件。')
+
+  // It fails because nobody answers its dialog, and that ends the waiting too.
+  answer()
+  await user.see('当前没有未保存的修改。')
+  await application.page.locator('#close-confirmation ::-p-text(取消)').click()
+  await user.press('button', '确定')
 })

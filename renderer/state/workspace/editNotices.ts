@@ -52,6 +52,22 @@ export function useUnsaved(label: string, dirty: boolean, saving = false, select
   useEditNotices(dirty || saving ? [{ label, saving, selector }] : [])
 }
 
+let workCount = 0
+
+/**
+ * Holds the window open until the work has ended. The work goes on when its page is closed or begins afresh for
+ * another ledger, so its notice belongs to no tab.
+ */
+export async function holdWindowFor<Result>(label: string, work: Promise<Result>): Promise<Result> {
+  const id = `work-${++workCount}`
+  register(id, { tabId: null, items: [{ label, saving: true }] })
+  try {
+    return await work
+  } finally {
+    remove(id)
+  }
+}
+
 /**
  * Screens register on every render. Storing only what changed keeps the close confirmation, which is drawn from
  * this store, from drawing itself for ever. A new `reveal` is taken over silently: nothing on screen shows it.

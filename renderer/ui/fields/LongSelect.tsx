@@ -1,7 +1,7 @@
 import { Combobox } from '@base-ui/react/combobox'
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Check, ChevronDown, Search } from 'lucide-react'
-import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import {
   classes,
   POPUP_CLASSES,
@@ -31,15 +31,16 @@ export function LongSelect<Value extends string | number>({
   const [query, setQuery] = useState('')
   const scrollTo = useRef<(index: number) => void>(null)
   const chosen = options.find((option) => option.value === value) ?? null
+  const wanted = query.trim()
+  const found = useFoundOptions(options, wanted)
   return (
     <Combobox.Root<SelectOption<Value>>
       virtualized
       autoHighlight
       items={options}
+      filteredItems={found}
       value={chosen}
       isItemEqualToValue={(option, chosen) => option.value === chosen.value}
-      // No search finds a heading: it can't be chosen.
-      itemToStringLabel={(option) => (option.isHeading ? '' : option.label)}
       itemToStringValue={(option) => String(option.value)}
       onValueChange={(option) => option && onValueChange(option.value)}
       open={isOpen}
@@ -80,7 +81,7 @@ export function LongSelect<Value extends string | number>({
               <p className="px-2.5 py-1.5 text-faint empty:hidden">没有符合的选项</p>
             </Combobox.Empty>
             <Combobox.List className="outline-none">
-              <Options<Value> isOpen={isOpen} chosen={value} scrollTo={scrollTo} />
+              <Options<Value> isOpen={isOpen} chosen={value} wanted={wanted} scrollTo={scrollTo} />
             </Combobox.List>
           </Combobox.Popup>
         </Combobox.Positioner>
@@ -89,14 +90,27 @@ export function LongSelect<Value extends string | number>({
   )
 }
 
+/** Enter takes the first, so those that begin with the text come before the others: 2202 before 112202. */
+function useFoundOptions<Value>(options: readonly SelectOption<Value>[], wanted: string) {
+  const { contains, startsWith } = Combobox.useFilter()
+  return useMemo(() => {
+    if (!wanted) return options
+    // No search finds a heading: it can't be chosen.
+    const found = options.filter(({ label, isHeading }) => !isHeading && contains(label, wanted))
+    const leading = new Set(found.filter(({ label }) => startsWith(label, wanted)))
+    return [...leading, ...found.filter((option) => !leading.has(option))]
+  }, [options, wanted, contains, startsWith])
+}
+
 interface OptionsProps<Value> {
   isOpen: boolean
   chosen: Value | null
+  wanted: string
   scrollTo: RefObject<((index: number) => void) | null>
 }
 
 /** Draws only the options in sight. */
-function Options<Value extends string | number>({ isOpen, chosen, scrollTo }: OptionsProps<Value>) {
+function Options<Value extends string | number>({ isOpen, chosen, wanted, scrollTo }: OptionsProps<Value>) {
   const options = Combobox.useFilteredItems<SelectOption<Value>>()
   const frame = useRef<HTMLDivElement>(null)
   const virtualizer = useVirtualizer({
@@ -109,13 +123,13 @@ function Options<Value extends string | number>({ isOpen, chosen, scrollTo }: Op
   scrollTo.current = (index) => virtualizer.scrollToIndex(index)
 
   // The list opens at the chosen option; what is searched for stands at its top.
-  const showChosen = useEffectEvent(() => {
-    const index = options.findIndex((option) => option.value === chosen)
+  const showChosen = useEffectEvent((text: string) => {
+    const index = text ? -1 : options.findIndex((option) => option.value === chosen)
     virtualizer.scrollToIndex(Math.max(0, index), { align: index < 0 ? 'start' : 'center' })
   })
   useEffect(() => {
-    if (isOpen && options.length > 0) showChosen()
-  }, [isOpen, options.length])
+    if (isOpen && options.length > 0) showChosen(wanted)
+  }, [isOpen, options.length, wanted])
 
   return (
     <div

@@ -2,6 +2,7 @@ import type { LegacyIpcResult } from '../../../../shared/contracts/reply.ts'
 import type { BookExportFormat, BookTable } from '../../../../shared/contracts/requests/book.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
 import { isCancelled, succeeded } from '../../../state/requests/replies.ts'
+import { holdWindowFor } from '../../../state/workspace/editNotices.ts'
 import { failureMessage, type Message, prepareAndOpenPrintPreview } from '../../../ui/index.ts'
 import type { BookRow } from './book.ts'
 import { type BookColumn, toTableCell } from './bookColumns.ts'
@@ -37,7 +38,7 @@ function exportBook<Row extends BookRow>(session: BookSession<Row>, format: Book
   if (!bridge.isDesktop) throw new Error('浏览器预览模式不支持导出')
   const table = buildBookTable(session, session.book.columns)
   if (table.rows.length === 0) throw new Error('当前没有可导出的账簿数据')
-  return bridge.api.book.export({ ...table, format })
+  return holdWindowFor(`导出${table.title}`, bridge.api.book.export({ ...table, format }))
 }
 
 function printBook<Row extends BookRow>(session: BookSession<Row>) {
