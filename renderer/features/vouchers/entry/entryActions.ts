@@ -88,7 +88,7 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
   function handleDateChange(date: string) {
     const period = getActivePeriod()
     if (!canEdit()) return
-    const changes = changeDate(date, period ? getPeriodDateRange(period) : null)
+    const changes = changeDate(store.getState(), date, period ? getPeriodDateRange(period) : null)
     if (changes.date === undefined) screen.dateRefusedAt = Date.now()
     store.setState(changes)
     loadNextNumber(screen).catch((error) => console.error('load next number failed', error))

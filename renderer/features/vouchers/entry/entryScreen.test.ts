@@ -7,6 +7,17 @@ import { describeUnsaved, readModes, readVoucherLabel } from './entryView.ts'
 import { createGridCells } from './grid/gridCells.ts'
 import { refreshScreen } from './showing.ts'
 
+const SOURCE = {
+  ledgerId: 3,
+  voucherDate: '2026-03-18',
+  voucherWord: '转',
+  summary: '电子发票',
+  sourceRecordId: 8,
+  sourceFingerprint: 'f00d',
+  amountCents: 500,
+  entries: [],
+}
+
 let books: ScriptedBooks
 let answers: boolean[]
 let questions: string[]
@@ -31,6 +42,13 @@ function openEntry(source: Parameters<typeof createEntryScreen>[0] = null) {
     state,
     refresh: (voucherId?: number, key = 1) =>
       refreshScreen(screen, voucherId ? { voucherId, token: `${voucherId}:${key}` } : null),
+    /** Chooses the month in the header, and answers the date that the voucher has there. */
+    visit: async (period: string) => {
+      useLedgerStore.getState().updateCurrentLedgerPeriod(period)
+      await refreshScreen(screen, null)
+      await settle()
+      return state().date
+    },
     /** Two rows that balance. */
     typeVoucher: (amount: string) => {
       actions.updateRow(0, 'summary', '付款')
@@ -306,17 +324,7 @@ test('a period closed elsewhere closes the grid', async () => {
 })
 
 test('a voucher filled in from an electronic one keeps its date and names its source', async () => {
-  const source = {
-    ledgerId: 3,
-    voucherDate: '2026-03-18',
-    voucherWord: '转',
-    summary: '电子发票',
-    sourceRecordId: 8,
-    sourceFingerprint: 'f00d',
-    amountCents: 500,
-    entries: [],
-  }
-  const entry = openEntry(source)
+  const entry = openEntry(SOURCE)
   expect(describeUnsaved(entry.state(), true)).toMatchObject({
     label: '凭证录入 · 电子凭证预填',
     isUnsaved: true,
@@ -334,6 +342,46 @@ test('a voucher filled in from an electronic one keeps its date and names its so
 })
 
 type Entry = ReturnType<typeof openEntry>
+
+/** March has one voucher then, of the 20th. */
+async function saveEarlierVoucher() {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.handleDateChange('2026-03-20')
+  entry.typeVoucher('5')
+  await entry.handleSave()
+}
+
+test.each([
+  ['new', '2026-03-18', null, '2026-02-01'],
+  // The first is also the date that a voucher has while its month is being read.
+  ['new', '2026-03-01', null, '2026-02-01'],
+  ['pre-filled', '2026-03-09', SOURCE, '2026-03-09'],
+])('a %s voucher gets the typed date %s back with its month', async (_, typed, source, inFebruary) => {
+  await saveEarlierVoucher()
+  const entry = openEntry(source)
+  await entry.visit('2026-03')
+  entry.handleDateChange(typed)
+  expect(await entry.visit('2026-02')).toBe(inFebruary)
+  entry.handleDateChange('2026-02-07')
+  expect(await entry.visit('2026-03')).toBe(typed)
+  expect(entry.isUnsaved()).toBe(true)
+  expect(await entry.visit('2026-02')).toBe('2026-02-07')
+})
+
+test.each<[string, (entry: Entry) => Promise<void>]>([
+  ['a save in another month', (entry) => entry.handleSave()],
+  ['新建', (entry) => entry.handleNewVoucher()],
+])('after %s the next voucher knows nothing of the typed date', async (_, leave) => {
+  await saveEarlierVoucher()
+  const entry = openEntry()
+  await entry.visit('2026-03')
+  entry.handleDateChange('2026-03-18')
+  entry.typeVoucher('6')
+  await entry.visit('2026-02')
+  await leave(entry)
+  expect(await entry.visit('2026-03')).toBe('2026-03-20')
+})
 
 function retypeSubject(entry: Entry, row: number, code: string) {
   entry.handleSubjectInput(row, code)

@@ -18,6 +18,8 @@ export interface EntryState {
   date: string
   /** What a new voucher was dated; a date that differs from it was typed. */
   defaultDate: string
+  /** The dates that were typed for the new voucher, by period: a look at another month must not lose one. */
+  typedDates: Readonly<Record<string, string>>
   /** The period's vouchers, which give a new voucher its date, are still on their way. */
   awaitsDefaultDate: boolean
   rows: VoucherEntryGridRow[]
@@ -78,6 +80,7 @@ export function createEntryState(source: ElectronicVoucherDraft | null, period: 
     ...NOTHING_OPEN,
     date,
     defaultDate: date,
+    typedDates: {},
     awaitsDefaultDate: source === null,
     rows: [{ ...firstRow!, summary: source?.summary ?? '' }, ...otherRows],
     voucherNumber: 1,

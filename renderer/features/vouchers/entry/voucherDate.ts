@@ -28,12 +28,13 @@ export function buildClosedPeriodEditMessage(period: string): string {
 
 /** A date outside the period is refused and the voucher keeps its own. */
 export function changeDate(
+  { typedDates }: EntryState,
   date: string,
   range: DateRange | null,
-): Pick<EntryState, 'message'> & { date?: string } {
+): Partial<EntryState> {
   return range && !isDateWithinRange(date, range)
     ? { message: bad(buildDateRefusal(range)) }
-    : { date, message: null }
+    : { date, typedDates: { ...typedDates, [date.slice(0, 7)]: date }, message: null }
 }
 
 export function buildDateRefusal({ min, max }: DateRange): string {

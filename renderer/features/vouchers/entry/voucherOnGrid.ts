@@ -34,15 +34,20 @@ export function clearGrid(state: EntryState, period: string | null): Changes {
     saving: false,
     loadingVoucher: false,
     focus: { ...FIRST_CELL },
+    typedDates: {},
     ...datePreliminarily(state.date, period),
   }
 }
 
-/** A new voucher goes along into another period, and takes a date there; a pre-filled one keeps its own. */
+/**
+ * A new voucher goes along into another period, and takes a date there; a pre-filled one keeps its own. A date that
+ * was typed in that period comes before both.
+ */
 export function enterPeriod(state: EntryState, period: string | null): Changes {
-  if (state.loadedVoucher || state.electronicSource) return {}
-  const isAtHome = !period || state.date.startsWith(period)
-  return isAtHome ? {} : datePreliminarily(state.date, period)
+  if (state.loadedVoucher || !period || state.date.startsWith(period)) return {}
+  const dated = state.electronicSource ? {} : datePreliminarily(state.date, period)
+  const typedDate = state.typedDates[period]
+  return typedDate ? { ...dated, date: typedDate } : dated
 }
 
 function datePreliminarily(currentDate: string, period: string | null): Changes {
@@ -64,8 +69,7 @@ export function takeNavigableVouchers(
   }
   if (!state.awaitsDefaultDate || !period) return known
   const defaultDate = getDefaultVoucherDateForNewVoucher(period, vouchers, state.newVoucherDateStrategy)
-  const isTyped = state.date !== state.defaultDate
-  return { ...known, defaultDate, date: isTyped ? state.date : defaultDate, awaitsDefaultDate: false }
+  return { ...known, defaultDate, date: state.typedDates[period] ?? defaultDate, awaitsDefaultDate: false }
 }
 
 /** Shows a saved voucher as it is stored, closed to changes. */
