@@ -10,6 +10,7 @@ export interface VoucherEntryTabParams {
   /** The saved voucher to show. */
   editVoucherId?: number
   editRequestKey?: number
+  /** Each request brings an object of its own: a tab that has gone on to another voucher is filled in anew. */
   initialElectronicDraft?: ElectronicVoucherDraft
 }
 

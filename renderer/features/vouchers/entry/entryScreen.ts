@@ -22,6 +22,8 @@ export interface EntryScreen {
   leftToken: string | null
   /** The request that was followed last, and in which period. */
   followed: string | null
+  /** The draft of an electronic voucher that the tab was handed last. */
+  handedDraft: ElectronicVoucherDraft | null
   /** Settle with the load of the settings, of the subjects, and with the last save. */
   settings: Promise<void> | null
   subjects: Promise<void> | null
@@ -59,6 +61,7 @@ export function createEntryScreen(
     request: null,
     leftToken: null,
     followed: null,
+    handedDraft: source,
     settings: null,
     subjects: null,
     lastSave: null,

@@ -74,17 +74,16 @@ export interface EntryState {
 const EMPTY_CHART = buildSubjectChart([], undefined)
 
 export function createEntryState(source: ElectronicVoucherDraft | null, period: string): EntryState {
-  const date = source?.voucherDate ?? (period ? `${period}-01` : localDate())
-  const [firstRow, ...otherRows] = padRows([])
+  const date = period ? `${period}-01` : localDate()
   return {
     ...NOTHING_OPEN,
     date,
     defaultDate: date,
     typedDates: {},
-    awaitsDefaultDate: source === null,
-    rows: [{ ...firstRow!, summary: source?.summary ?? '' }, ...otherRows],
+    awaitsDefaultDate: true,
+    rows: padRows([]),
     voucherNumber: 1,
-    electronicSource: source,
+    electronicSource: null,
     loadedVoucher: null,
     storedEntryId: null,
     rowsOfStoredItems: null,
@@ -104,6 +103,19 @@ export function createEntryState(source: ElectronicVoucherDraft | null, period: 
     loadingVoucher: false,
     message: null,
     focus: null,
+    ...(source && fillInFrom(source)),
+  }
+}
+
+/** What an electronic voucher gives a new one. */
+export function fillInFrom(source: ElectronicVoucherDraft): Partial<EntryState> {
+  const [firstRow, ...otherRows] = padRows([])
+  return {
+    electronicSource: source,
+    date: source.voucherDate,
+    defaultDate: source.voucherDate,
+    awaitsDefaultDate: false,
+    rows: [{ ...firstRow!, summary: source.summary }, ...otherRows],
   }
 }
 

@@ -1,7 +1,9 @@
+import type { ElectronicVoucherDraft } from '../../../../shared/contracts/requests/electronicVoucher.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
 import { bad, failureMessage, good, type Message } from '../../../ui/index.ts'
 import type { EditRequest } from './editRequest.ts'
 import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
+import { fillInFrom } from './entryState.ts'
 import { findNavigationPosition, isSavedVoucherChanged } from './entryView.ts'
 import { hasDraftRowContent } from './grid/gridRow.ts'
 import {
@@ -14,7 +16,13 @@ import {
 } from './loading.ts'
 import { startNewVoucher } from './newVoucher.ts'
 import { saveVoucher } from './saving.ts'
-import { enterPeriod, followStoredVoucher, putVoucherOnGrid, type StoredVoucher } from './voucherOnGrid.ts'
+import {
+  clearGrid,
+  enterPeriod,
+  followStoredVoucher,
+  putVoucherOnGrid,
+  type StoredVoucher,
+} from './voucherOnGrid.ts'
 
 /**
  * Whoever steps through a period of 20,000 vouchers doesn't wait for its list at every step: the one at hand is
@@ -24,10 +32,17 @@ const STAY_MS = 300
 
 /**
  * Catches up with what has happened elsewhere: called when the screen comes to the front, and when the period or
- * the tab's request to show a voucher changes while it is there.
+ * what the tab is asked to show changes while it is there.
  */
-export async function refreshScreen(screen: EntryScreen, request: EditRequest | null): Promise<void> {
-  const { saving } = screen.store.getState()
+export async function refreshScreen(
+  screen: EntryScreen,
+  request: EditRequest | null,
+  draft: ElectronicVoucherDraft | null = null,
+): Promise<void> {
+  const { saving, electronicSource } = screen.store.getState()
+  // Decided before a save is waited for: the draft that this very save books is not lost.
+  const lostDraft = draft !== screen.handedDraft && !electronicSource ? draft : null
+  screen.handedDraft = draft
   screen.settings ??= loadSettings(screen)
   screen.subjects = loadSubjects(screen)
   void loadCashFlowItems(screen)
@@ -37,6 +52,7 @@ export async function refreshScreen(screen: EntryScreen, request: EditRequest | 
   screen.request = request
   screen.store.setState((state) => enterPeriod(state, getActivePeriod()))
   const outcome = saving && isSaved ? screen.store.getState().message : null
+  if (lostDraft) await restoreDraft(screen, lostDraft, outcome)
   if (isDue(screen) && (await followRequest(screen, outcome))) return
   if (await followSavedVoucher(screen)) return
   void loadVouchersOfPeriod(screen)
@@ -65,6 +81,18 @@ async function followRequest(screen: EntryScreen, message: Message | null): Prom
   }
   screen.leftToken = token
   return false
+}
+
+/** Without its source a voucher saved here would not be linked, and the document could be booked a second time. */
+async function restoreDraft(
+  screen: EntryScreen,
+  draft: ElectronicVoucherDraft,
+  message: Message | null,
+): Promise<void> {
+  if (!(await mayLeaveVoucher(screen))) return
+  // A saved voucher that is still on its way must not take the draft's place.
+  screen.begin('voucher')
+  screen.store.setState((state) => ({ ...clearGrid(state, null), ...fillInFrom(draft), message }))
 }
 
 /** Another screen may have deleted, audited or exchanged the saved voucher. True when another one stands here now. */

@@ -42,13 +42,13 @@ export function useVoucherEntryController(params: VoucherEntryTabParams) {
   const user = useAuthStore((store) => store.user)
   /** None while the tab is hidden: it catches up when it comes to the front. */
   const shownPeriod = useIsTabShown() ? (period ?? '') : null
-  const { editVoucherId, editRequestKey } = params
+  const { editVoucherId, editRequestKey, initialElectronicDraft } = params
 
   useEffect(() => screen.open(), [screen])
   useEffect(() => {
     if (shownPeriod === null || !bridge.isDesktop) return
-    void refreshScreen(screen, readEditRequest({ editVoucherId, editRequestKey }))
-  }, [screen, shownPeriod, editVoucherId, editRequestKey])
+    void refreshScreen(screen, readEditRequest({ editVoucherId, editRequestKey }), initialElectronicDraft)
+  }, [screen, shownPeriod, editVoucherId, editRequestKey, initialElectronicDraft])
 
   const modes = readModes(state, period)
   const rows = withoutOutdatedItems(state)
