@@ -32,7 +32,8 @@ function LedgerDocuments({ ledgerId }: { ledgerId: number }) {
   const { record, inputs, path, running } = screen
   const isBusy = running !== null
   const pathField = useRef<HTMLInputElement>(null)
-  const rememberFocus = useFocusReturn(isBusy, () => pathField.current)
+  // A read that finds the record booked switches its controls off, too.
+  const rememberFocus = useFocusReturn(isBusy || screen.isLoading, () => pathField.current)
   useOpeningFocus(pathField)
 
   function submit(event: SubmitEvent) {
@@ -81,6 +82,7 @@ function LedgerDocuments({ ledgerId }: { ledgerId: number }) {
           <div key={inputs?.selection} className="min-h-0 overflow-y-auto rounded-panel border border-edge">
             {record && inputs ? (
               <RecordDetail
+                ledgerId={ledgerId}
                 record={record}
                 inputs={inputs}
                 running={running}

@@ -3,12 +3,13 @@ import type { ElectronicVoucherListRow } from '../../../shared/contracts/request
 import { Button, Checkbox, DateField, Field, Notice, TextArea, TextInput, Toolbar } from '../../ui/index.ts'
 import { type ExtractForm, findOpenSteps, type RecordInputs, type RecordStep } from './recordInputs.ts'
 import type { ScreenAction } from './useElectronicVouchers.ts'
+import { useVoucherLine } from './useVoucherLine.ts'
 
 // A voucher's number is often the id of another posted voucher, which would be linked without a word.
-const LINK_WARNING =
-  'ID 不是凭证号：记-0003 的 ID 不一定是 3。ID 可用命令 zelkacc voucher list 查询；关联后不能解除。'
+const LINK_WARNING = 'ID 不是凭证号：鼠标停在凭证管理或凭证查询的凭证号上可见 ID。关联后不能解除。'
 
 interface RecordDetailProps {
+  ledgerId: number
   record: ElectronicVoucherListRow
   inputs: RecordInputs
   running: ScreenAction | null
@@ -17,10 +18,12 @@ interface RecordDetailProps {
 }
 
 /** One document, with its steps in the order in which they are taken. */
-export function RecordDetail({ record, inputs, running, onChange, onStep }: RecordDetailProps) {
+export function RecordDetail({ ledgerId, record, inputs, running, onChange, onStep }: RecordDetailProps) {
   const { basis, form } = inputs
-  const isLocked = running !== null || record.linked_voucher_id !== null
-  const warningId = useId()
+  const isLinked = record.linked_voucher_id !== null
+  const isLocked = running !== null || isLinked
+  const line = useVoucherLine(ledgerId, record, inputs.voucherId)
+  const lineId = useId()
   const openSteps = findOpenSteps(record, inputs)
   const buttonFor = (step: RecordStep) => ({
     busy: running === step,
@@ -40,6 +43,11 @@ export function RecordDetail({ record, inputs, running, onChange, onStep }: Reco
         <h3 className="font-semibold wrap-anywhere">{record.original_name}</h3>
         <p className="text-note break-all text-muted">SHA-256：{record.sha256}</p>
       </header>
+      {isLinked && (
+        <p ref={bringIntoSight} id={lineId} className="wrap-anywhere">
+          已关联凭证 {line.text}
+        </p>
+      )}
       {record.last_error && (
         <Notice tone="bad" className="wrap-anywhere">
           最近处理信息：{record.last_error}
@@ -92,12 +100,20 @@ export function RecordDetail({ record, inputs, running, onChange, onStep }: Reco
         <Button {...buttonFor('extract')}>保存摘录并检查重复</Button>
         <Button {...buttonFor('prefill')}>打开凭证预填（待复核保存）</Button>
       </Toolbar>
+      {!isLinked && (
+        <div id={lineId} className="-mb-1.5">
+          <p className="text-note text-muted">{LINK_WARNING}</p>
+          <p aria-live="polite" className={`min-h-lh wrap-anywhere ${line.isWarning ? 'text-bad' : ''}`}>
+            {line.text}
+          </p>
+        </div>
+      )}
       <div className="flex gap-2">
         <TextInput
           name="voucherId"
           aria-label="已记账凭证ID"
           placeholder="同账套已记账凭证 ID"
-          aria-describedby={warningId}
+          aria-describedby={lineId}
           inputMode="numeric"
           value={inputs.voucherId}
           onValueChange={(voucherId) => onChange({ voucherId })}
@@ -106,9 +122,11 @@ export function RecordDetail({ record, inputs, running, onChange, onStep }: Reco
         />
         <Button {...buttonFor('link')}>关联已记账凭证</Button>
       </div>
-      <p id={warningId} className="-mt-1.5 text-note text-muted">
-        {LINK_WARNING}
-      </p>
     </div>
   )
+}
+
+/** The link is made at the foot of the pane, and its voucher is named at the head. */
+function bringIntoSight(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' })
 }

@@ -54,8 +54,13 @@ export function findOpenSteps(
     reject: hasBasis,
     extract: isExtracted || (isUnlinked && record.status === 'verified'),
     prefill: isExtracted,
-    link: isExtracted && /^\d+$/.test(voucherId),
+    link: isExtracted && readVoucherId(voucherId) !== null,
   }
+}
+
+/** The id that a link is sent with: "007" is 7. Null for anything but digits, also for a blank beside them. */
+export function readVoucherId(text: string): number | null {
+  return /^\d+$/.test(text) ? Number(text) : null
 }
 
 const PATH_FIELD = '[name="sourcePath"]'

@@ -5,7 +5,7 @@ import type {
 import { parseSignedAmountToCents } from '../../../shared/money.ts'
 import { bridge } from '../../state/requests/bridge.ts'
 import { succeeded } from '../../state/requests/replies.ts'
-import type { RecordInputs, RecordStep } from './recordInputs.ts'
+import { type RecordInputs, type RecordStep, readVoucherId } from './recordInputs.ts'
 
 /** What a step that has succeeded leaves for the screen. */
 export interface StepOutcome {
@@ -62,7 +62,7 @@ export const RECORD_STEPS: Record<RecordStep, Step> = {
   },
 
   async link({ id: recordId, fingerprint: sourceFingerprint }, { voucherId }) {
-    const request = { recordId, voucherId: Number(voucherId), sourceFingerprint }
+    const request = { recordId, voucherId: readVoucherId(voucherId)!, sourceFingerprint }
     await succeeded(bridge.api.electronicVoucher.link(request))
     return { text: '已补充来源关联，未修改已记账凭证内容' }
   },

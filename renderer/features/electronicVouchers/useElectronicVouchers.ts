@@ -1,27 +1,42 @@
-import { useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import type { ElectronicVoucherListRow } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { bridge } from '../../state/requests/bridge.ts'
 import { useLatestRequest } from '../../state/requests/latestRequest.ts'
 import { useLatestAnswer } from '../../state/requests/useLatestAnswer.ts'
+import { useIsTabShown } from '../../state/requests/useLoadWhenShown.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useEditNotices } from '../../state/workspace/editNotices.ts'
 import { failureMessage, good, tellOutcome, useLedgerMessage } from '../../ui/index.ts'
 import { openDraftTab } from './openDraftTab.ts'
-import { createRecordInputs, listEditNotices, type RecordInputs, type RecordStep } from './recordInputs.ts'
+import {
+  createRecordInputs,
+  findOpenSteps,
+  listEditNotices,
+  type RecordInputs,
+  type RecordStep,
+} from './recordInputs.ts'
 import { RECORD_STEPS, receiveFile, type StepOutcome } from './recordSteps.ts'
 
 export type ScreenAction = RecordStep | 'receive' | 'refresh'
 
-/** The documents of one ledger. The screen decides nothing: after every action it shows what the books now hold. */
+/**
+ * The documents of one ledger. The screen decides nothing: it shows what the books hold after every action, and
+ * whenever its tab comes to the front, for a document is booked in another tab.
+ */
 export function useElectronicVouchers(ledgerId: number) {
   const [inputs, setInputs] = useState<RecordInputs | null>(null)
   const [path, setPath] = useState('')
   const [message, setMessage] = useLedgerMessage()
   const action = useSingleAction<ScreenAction>()
   const beginStep = useLatestRequest()
-  const { answer, answered, reload } = useLatestAnswer({
-    question: ledgerId,
-    ask: (asked) => bridge.api.electronicVoucher.list(asked),
+  const isShown = useIsTabShown()
+  const lastRead = useRef<Promise<ElectronicVoucherListRow[]>>(null)
+  const { answer, answered, isLoading, reload } = useLatestAnswer({
+    question: useMemo(() => ({ ledgerId, isShown }), [ledgerId, isShown]),
+    ask: (asked) => {
+      lastRead.current = bridge.api.electronicVoucher.list(asked.ledgerId)
+      return lastRead.current
+    },
     onFailure: (error) => setMessage(failureMessage(error, '刷新失败')),
     keepsAnswer: true,
   })
@@ -47,6 +62,20 @@ export function useElectronicVouchers(ledgerId: number) {
     })
   }
 
+  /**
+   * A press may come before the list that tells of the record's booking. The step would be refused, and the refusal
+   * would stay on a correct record.
+   */
+  async function takeStep(
+    step: RecordStep,
+    shown: ElectronicVoucherListRow,
+    typed: RecordInputs,
+  ): Promise<StepOutcome> {
+    const latest = await lastRead.current?.catch(() => null)
+    const stored = latest?.find(({ id }) => id === shown.id) ?? shown
+    return findOpenSteps(stored, typed)[step] ? RECORD_STEPS[step](shown, typed) : {}
+  }
+
   return {
     records,
     record,
@@ -54,6 +83,7 @@ export function useElectronicVouchers(ledgerId: number) {
     path,
     message,
     running: action.running,
+    isLoading,
     setPath,
     changeInputs,
     select(row: ElectronicVoucherListRow) {
@@ -67,7 +97,7 @@ export function useElectronicVouchers(ledgerId: number) {
         return outcome
       }),
     runStep(step: RecordStep) {
-      if (record && inputs) run(step, () => RECORD_STEPS[step](record, inputs))
+      if (record && inputs) run(step, () => takeStep(step, record, inputs))
     },
   }
 }

@@ -67,7 +67,12 @@ export function voucherColumn(name: ColumnName, title: string, width: number): C
     case 'date':
       return { ...column, render: (row) => row.voucher_date }
     case 'label':
-      return { ...column, render: (row) => toVoucherLabel(row.voucher_word, row.voucher_number) }
+      return {
+        ...column,
+        render: (row) => toVoucherLabel(row.voucher_word, row.voucher_number),
+        // An electronic voucher is linked by the id, which no column shows.
+        fullText: (row) => `凭证 ID：${row.id}`,
+      }
     case 'status':
       return {
         ...column,
