@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useId, useLayoutEffect, useRef } from 'react'
 import type { ElectronicVoucherListRow } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { Button, Checkbox, DateField, Field, Notice, TextArea, TextInput, Toolbar } from '../../ui/index.ts'
 import { type ExtractForm, findOpenSteps, type RecordInputs, type RecordStep } from './recordInputs.ts'
@@ -24,6 +24,11 @@ export function RecordDetail({ ledgerId, record, inputs, running, onChange, onSt
   const isLocked = running !== null || isLinked
   const line = useVoucherLine(ledgerId, record, inputs.voucherId)
   const lineId = useId()
+  const idField = useRef<HTMLInputElement>(null)
+  // A line that wraps would push the field out of the pane while the user types in it.
+  useLayoutEffect(() => {
+    if (line.text && document.activeElement === idField.current) bringIntoSight(idField.current)
+  }, [line.text])
   const openSteps = findOpenSteps(record, inputs)
   const buttonFor = (step: RecordStep) => ({
     busy: running === step,
@@ -43,6 +48,7 @@ export function RecordDetail({ ledgerId, record, inputs, running, onChange, onSt
         <h3 className="font-semibold wrap-anywhere">{record.original_name}</h3>
         <p className="text-note break-all text-muted">SHA-256：{record.sha256}</p>
       </header>
+      {/* The link is made at the foot of the pane, from where this line is out of sight. */}
       {isLinked && (
         <p ref={bringIntoSight} id={lineId} className="wrap-anywhere">
           已关联凭证 {line.text}
@@ -110,6 +116,7 @@ export function RecordDetail({ ledgerId, record, inputs, running, onChange, onSt
       )}
       <div className="flex gap-2">
         <TextInput
+          ref={idField}
           name="voucherId"
           aria-label="已记账凭证ID"
           placeholder="同账套已记账凭证 ID"
@@ -126,7 +133,6 @@ export function RecordDetail({ ledgerId, record, inputs, running, onChange, onSt
   )
 }
 
-/** The link is made at the foot of the pane, and its voucher is named at the head. */
 function bringIntoSight(element: HTMLElement | null): void {
   element?.scrollIntoView({ block: 'nearest' })
 }
