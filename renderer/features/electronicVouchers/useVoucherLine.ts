@@ -11,7 +11,7 @@ import { useLatestAnswer } from '../../state/requests/useLatestAnswer.ts'
 import { useIsTabShown } from '../../state/requests/useLoadWhenShown.ts'
 import { readVoucherId } from './recordInputs.ts'
 
-export interface VoucherLine {
+interface VoucherLine {
   text: string
   isWarning: boolean
 }

@@ -41,7 +41,7 @@ function openEntry(source: Parameters<typeof createEntryScreen>[0] = null) {
     screen,
     state,
     refresh: (voucherId?: number, key = 1) =>
-      refreshScreen(screen, voucherId ? { voucherId, token: `${voucherId}:${key}` } : null),
+      refreshScreen(screen, voucherId ? { voucherId, token: `${voucherId}:${key}` } : null, source),
     /** Chooses the month in the header, and answers the date that the voucher has there. */
     visit: async (period: string) => {
       useLedgerStore.getState().updateCurrentLedgerPeriod(period)
@@ -323,8 +323,9 @@ test('a period closed elsewhere closes the grid', async () => {
   expect(entry.state().message?.text).toMatch(/^当前会计期间（2026-03）已结账/)
 })
 
-test('a voucher filled in from an electronic one keeps its date and names its source', async () => {
-  const entry = openEntry(SOURCE)
+test('a voucher filled in from an electronic one keeps its date, names its source, and is offered once', async () => {
+  const source = { ...SOURCE }
+  const entry = openEntry(source)
   expect(describeUnsaved(entry.state(), true)).toMatchObject({
     label: '凭证录入 · 电子凭证预填',
     isUnsaved: true,
@@ -339,6 +340,11 @@ test('a voucher filled in from an electronic one keeps its date and names its so
   })
   expect(entry.state().electronicSource).toBeNull()
   expect(countRequests('voucher:save')).toBe(1)
+
+  // The tab still holds the draft when its ledger is chosen again.
+  const again = openEntry(source)
+  await again.refresh()
+  expect([again.state().electronicSource, again.isUnsaved()]).toEqual([null, false])
 })
 
 type Entry = ReturnType<typeof openEntry>

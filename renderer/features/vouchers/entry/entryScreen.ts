@@ -37,6 +37,16 @@ export interface EntryScreen {
   isOpen: () => boolean
 }
 
+/**
+ * A tab keeps its draft, and begins afresh from it whenever its ledger is chosen again. A booked one would be keyed in
+ * a second time, only to be refused, and the refusal would stay on its record.
+ */
+const bookedDrafts = new WeakSet<ElectronicVoucherDraft>()
+
+export function noteDraftBooked({ handedDraft }: EntryScreen): void {
+  if (handedDraft) bookedDrafts.add(handedDraft)
+}
+
 export function createEntryScreen(
   source: ElectronicVoucherDraft | null,
   ask: EntryScreen['ask'],
@@ -49,10 +59,11 @@ export function createEntryScreen(
     subjects: createLatestRequest(),
     periodStatus: createLatestRequest(),
   }
+  const unbooked = source && !bookedDrafts.has(source) ? source : null
   let isOpen = false
   return {
     ledgerId: currentLedger?.id ?? null,
-    store: createStore(() => createEntryState(source, currentPeriod)),
+    store: createStore(() => createEntryState(unbooked, currentPeriod)),
     ask,
     begin: (kind) => {
       const isLatest = counts[kind]()

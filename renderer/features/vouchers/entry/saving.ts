@@ -14,7 +14,7 @@ import { bridge } from '../../../state/requests/bridge.ts'
 import { succeeded } from '../../../state/requests/replies.ts'
 import { bad, good, tellLateFailure } from '../../../ui/index.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
-import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
+import { type EntryScreen, getActivePeriod, noteDraftBooked } from './entryScreen.ts'
 import type { EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import { buildDraftSignature, hasDraftRowContent, padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
@@ -75,6 +75,7 @@ async function createVoucher(screen: EntryScreen, rows: VoucherEntryGridRow[]): 
     }),
   )
   if (!saved) return false
+  if (electronicSource) noteDraftBooked(screen)
   screen.store.setState({ voucherNumber: saved.voucherNumber + 1 })
   const label = toVoucherLabel(defaultVoucherWord, saved.voucherNumber)
   screen.isTakingNext = true
