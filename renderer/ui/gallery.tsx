@@ -9,6 +9,7 @@ import {
   askQuestion,
   Badge,
   Button,
+  bad,
   Cell,
   Checkbox,
   type Column,
@@ -17,6 +18,7 @@ import {
   DialogPanel,
   EmptyState,
   Field,
+  good,
   HeadCell,
   MenuButton,
   MessageLine,
@@ -116,8 +118,8 @@ function Gallery() {
         <Badge tone="waiting">待审核</Badge>
       </Group>
       <Group title="Messages">
-        <MessageLine message={{ tone: 'good', text: '凭证已保存（记-0097）' }} />
-        <MessageLine message={{ tone: 'bad', text: '借贷不平衡，差额 13,000.00' }} />
+        <MessageLine message={good('凭证已保存（记-0097）')} />
+        <MessageLine message={bad('借贷不平衡，差额 13,000.00')} />
         <Notice tone="waiting">当前会计期间（2026-02）已结账</Notice>
         <Notice tone="bad" action={<Button icon={RotateCw}>重试</Button>}>
           加载账套概览失败
