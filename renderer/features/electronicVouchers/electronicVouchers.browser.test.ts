@@ -82,6 +82,15 @@ test('an action runs once, and its late answer opens nothing in another ledger',
   expect(await readPage()).toContain('请选择原件记录')
 })
 
+test('a refresh that fails leaves the records standing', async () => {
+  const books = await openDocumentBooks()
+  const { press, see, readPage } = await openScreen(books)
+  books.db.exec('ALTER TABLE electronic_voucher_records RENAME TO unreadable')
+  await press('button', '刷新')
+  await see('no such table')
+  expect(await readPage()).toContain('发票.pdf')
+})
+
 test('an id can be found at the voucher number, and the voucher it means is named before and after the link', async () => {
   const books = await openDocumentBooks()
   await saveTestVoucher(books.admin, 2, { summary: '乙公司的货款', status: 2 })
