@@ -50,6 +50,11 @@ export function createPageUser(page: Page) {
       await press('button', module)
       await press('button', title)
     },
+    /** Opens a select and waits until its list has the keyboard: earlier keys would still go to the closed one. */
+    async openList(name: string) {
+      await press('combobox', name)
+      await page.waitForSelector('input[role="combobox"]:focus, [role="listbox"]:focus-within')
+    },
     async chooseLedger(name: string) {
       await press('combobox', '选择账套')
       await press('option', name)

@@ -39,7 +39,7 @@ test('only the latest query fills a book, and none that was asked in another led
   await user.see('当前科目：1001 库存现金')
   const answerFirst = application.hold('book:detailLedger')
   await user.press('button', '全屏查看')
-  await user.press('combobox', '科目')
+  await user.openList('科目')
   await user.type('1002')
   await user.press('option', '1002 银行存款')
   await user.press('button', '查询中...')
@@ -119,8 +119,7 @@ test('Enter chooses the subject that begins with the typed text, else the first 
     ['2202', '2202 应付账款'],
     [' １２２１', '1221 其他应收款'],
   ]) {
-    await user.press('combobox', '科目')
-    await application.page.waitForSelector('input[role="combobox"]:focus')
+    await user.openList('科目')
     await user.type(`${typed}⏎`)
     await user.see(`当前科目：${chosen}`)
   }

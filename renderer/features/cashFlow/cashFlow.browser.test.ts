@@ -64,7 +64,7 @@ async function chooseRule() {
 }
 
 async function choose(label: string, option: string) {
-  await user.press('combobox', label)
+  await user.openList(label)
   // A long list draws what is searched for.
   await application.page.keyboard.type(option.slice(0, 4))
   await user.press('option', option)

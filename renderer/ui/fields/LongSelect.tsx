@@ -41,6 +41,8 @@ export function LongSelect<Value extends string | number>({
       filteredItems={found}
       value={chosen}
       isItemEqualToValue={(option, chosen) => option.value === chosen.value}
+      // Keys on the closed list choose by the label, and a heading can't be chosen.
+      itemToStringLabel={(option) => (option.isHeading ? '' : option.label)}
       itemToStringValue={(option) => String(option.value)}
       onValueChange={(option) => option && onValueChange(option.value)}
       open={isOpen}
