@@ -12,8 +12,11 @@ import { buildSubjectChart, type SubjectChart } from './subjects/subjectChart.ts
 
 export type NewVoucherDateStrategy = 'last_voucher_date' | 'period_start'
 
-/** All that one open entry screen knows. */
-export interface EntryState {
+/**
+ * All that belongs to the voucher on the grid. It goes with the voucher, so whatever brings another one gives the whole
+ * of it: a field that stayed behind would be saved with the next voucher.
+ */
+export interface VoucherOnGrid {
   /** "YYYY-MM-DD" */
   date: string
   /** What a new voucher was dated; a date that differs from it was typed. */
@@ -23,8 +26,6 @@ export interface EntryState {
   /** The period's vouchers, which give a new voucher its date, are still on their way. */
   awaitsDefaultDate: boolean
   rows: VoucherEntryGridRow[]
-  /** The number that a new voucher is expected to get. */
-  voucherNumber: number
   /** The electronic voucher from which a new one was filled in. */
   electronicSource: ElectronicVoucherDraft | null
   /** The saved voucher on the grid; null for a new one. */
@@ -38,7 +39,6 @@ export interface EntryState {
   /** The signature of the saved voucher as it is stored. */
   baselineSignature: string
 
-  chart: SubjectChart
   /** Matches for what stands in a subject cell, by row id. */
   subjectOptions: ReadonlyMap<string, SubjectRow[]>
   /** The row whose matches show. */
@@ -47,11 +47,22 @@ export interface EntryState {
   manualSubjectRowId: string | null
   manualSubjectSearchKeyword: string
   manualTreeExpandedCodes: ReadonlySet<string>
-
-  cashFlowItems: CashFlowItemRow[]
   cashFlowDialogOpen: boolean
   cashFlowDraft: CashFlowDraft
 
+  saving: boolean
+  loadingVoucher: boolean
+  /** Where the focus is wanted. Each wish is an object of its own. */
+  focus: CellAddress | null
+}
+
+/** All that one open entry screen knows. */
+export interface EntryState extends VoucherOnGrid {
+  /** The number that a new voucher is expected to get. */
+  voucherNumber: number
+
+  chart: SubjectChart
+  cashFlowItems: CashFlowItemRow[]
   periodStatus: PeriodStatusSummary | null
   /** Those among which one steps, in the order of the screens. */
   navigableVouchers: VoucherSummaryRow[]
@@ -64,31 +75,15 @@ export interface EntryState {
   /** The gap between two vouchers on a sheet is kept as it is typed, in pixels. */
   voucherPrintDoubleGapPx: string
 
-  saving: boolean
-  loadingVoucher: boolean
   message: Message | null
-  /** Where the focus is wanted. Each wish is an object of its own. */
-  focus: CellAddress | null
 }
 
 const EMPTY_CHART = buildSubjectChart([], undefined)
 
 export function createEntryState(source: ElectronicVoucherDraft | null, period: string): EntryState {
-  const date = period ? `${period}-01` : localDate()
   return {
-    ...NOTHING_OPEN,
-    date,
-    defaultDate: date,
-    typedDates: {},
-    awaitsDefaultDate: true,
-    rows: padRows([]),
+    ...(source ? fillInFrom(source) : createNewVoucher(period ? `${period}-01` : localDate())),
     voucherNumber: 1,
-    electronicSource: null,
-    loadedVoucher: null,
-    storedEntryId: null,
-    rowsOfStoredItems: null,
-    isEditMode: true,
-    baselineSignature: '',
     chart: EMPTY_CHART,
     cashFlowItems: [],
     periodStatus: null,
@@ -99,21 +94,37 @@ export function createEntryState(source: ElectronicVoucherDraft | null, period: 
     printSubmitting: false,
     voucherPrintLayout: 'single',
     voucherPrintDoubleGapPx: '24',
-    saving: false,
-    loadingVoucher: false,
     message: null,
-    focus: null,
-    ...(source && fillInFrom(source)),
   }
 }
 
-/** What an electronic voucher gives a new one. */
-export function fillInFrom(source: ElectronicVoucherDraft): Partial<EntryState> {
+/** An empty voucher. Its date is preliminary until the period's vouchers are known. */
+export function createNewVoucher(date: string): VoucherOnGrid {
+  return {
+    ...NOTHING_OPEN,
+    date,
+    defaultDate: date,
+    typedDates: {},
+    awaitsDefaultDate: true,
+    rows: padRows([]),
+    electronicSource: null,
+    loadedVoucher: null,
+    storedEntryId: null,
+    rowsOfStoredItems: null,
+    isEditMode: true,
+    baselineSignature: '',
+    saving: false,
+    loadingVoucher: false,
+    focus: null,
+  }
+}
+
+/** A new voucher with what an electronic one gives it. */
+export function fillInFrom(source: ElectronicVoucherDraft): VoucherOnGrid {
   const [firstRow, ...otherRows] = padRows([])
   return {
+    ...createNewVoucher(source.voucherDate),
     electronicSource: source,
-    date: source.voucherDate,
-    defaultDate: source.voucherDate,
     awaitsDefaultDate: false,
     rows: [{ ...firstRow!, summary: source.summary }, ...otherRows],
   }
@@ -123,7 +134,7 @@ export const SUBJECT_DIALOG_CLOSED = {
   manualSubjectRowId: null,
   manualSubjectSearchKeyword: '',
   manualTreeExpandedCodes: new Set<string>(),
-} satisfies Partial<EntryState>
+} satisfies Partial<VoucherOnGrid>
 
 export const CASH_FLOW_DIALOG_CLOSED = { cashFlowDialogOpen: false, cashFlowDraft: {} }
 
@@ -133,4 +144,4 @@ export const NOTHING_OPEN = {
   ...CASH_FLOW_DIALOG_CLOSED,
   subjectOptions: new Map(),
   activeSubjectRowId: null,
-} satisfies Partial<EntryState>
+} satisfies Partial<VoucherOnGrid>

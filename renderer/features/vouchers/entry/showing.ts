@@ -6,6 +6,7 @@ import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { fillInFrom } from './entryState.ts'
 import { findNavigationPosition, isSavedVoucherChanged } from './entryView.ts'
 import { hasDraftRowContent } from './grid/gridRow.ts'
+import { FIRST_CELL } from './grid/rowEditing.ts'
 import {
   loadCashFlowItems,
   loadNextNumber,
@@ -16,13 +17,7 @@ import {
 } from './loading.ts'
 import { startNewVoucher } from './newVoucher.ts'
 import { saveVoucher } from './saving.ts'
-import {
-  clearGrid,
-  enterPeriod,
-  followStoredVoucher,
-  putVoucherOnGrid,
-  type StoredVoucher,
-} from './voucherOnGrid.ts'
+import { enterPeriod, followStoredVoucher, putVoucherOnGrid, type StoredVoucher } from './voucherOnGrid.ts'
 
 /**
  * Whoever steps through a period of 20,000 vouchers doesn't wait for its list at every step: the one at hand is
@@ -92,7 +87,7 @@ async function restoreDraft(
   if (!(await mayLeaveVoucher(screen))) return
   // A saved voucher that is still on its way must not take the draft's place.
   screen.begin('voucher')
-  screen.store.setState((state) => ({ ...clearGrid(state, null), ...fillInFrom(draft), message }))
+  screen.store.setState({ ...fillInFrom(draft), focus: { ...FIRST_CELL }, message })
 }
 
 /** Another screen may have deleted, audited or exchanged the saved voucher. True when another one stands here now. */

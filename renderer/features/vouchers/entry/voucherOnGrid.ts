@@ -1,7 +1,7 @@
 import type { VoucherEntryRow, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { describeCoded } from '../../../state/subjects/describeCoded.ts'
-import { type EntryState, NOTHING_OPEN } from './entryState.ts'
+import { createNewVoucher, type EntryState, NOTHING_OPEN, type VoucherOnGrid } from './entryState.ts'
 import {
   buildDraftSignature,
   createEmptyRow,
@@ -20,23 +20,9 @@ export interface StoredVoucher {
   entries: VoucherEntryRow[]
 }
 
-/** Clears the grid for the next new voucher. Its date is preliminary until the period's vouchers are known. */
-export function clearGrid(state: EntryState, period: string | null): Changes {
-  return {
-    ...NOTHING_OPEN,
-    rows: padRows([]),
-    electronicSource: null,
-    loadedVoucher: null,
-    storedEntryId: null,
-    rowsOfStoredItems: null,
-    isEditMode: true,
-    baselineSignature: '',
-    saving: false,
-    loadingVoucher: false,
-    focus: { ...FIRST_CELL },
-    typedDates: {},
-    ...datePreliminarily(state.date, period),
-  }
+/** Clears the grid for the next new voucher. */
+export function clearGrid(state: EntryState, period: string | null): VoucherOnGrid {
+  return { ...createNewVoucher(datePreliminarily(state.date, period)), focus: { ...FIRST_CELL } }
 }
 
 /**
@@ -45,15 +31,15 @@ export function clearGrid(state: EntryState, period: string | null): Changes {
  */
 export function enterPeriod(state: EntryState, period: string | null): Changes {
   if (state.loadedVoucher || !period || state.date.startsWith(period)) return {}
-  const dated = state.electronicSource ? {} : datePreliminarily(state.date, period)
+  const date = datePreliminarily(state.date, period)
+  const dated = state.electronicSource ? {} : { date, defaultDate: date, awaitsDefaultDate: true }
   const typedDate = state.typedDates[period]
   return typedDate ? { ...dated, date: typedDate } : dated
 }
 
-function datePreliminarily(currentDate: string, period: string | null): Changes {
+function datePreliminarily(currentDate: string, period: string | null): string {
   const range = period ? getPeriodDateRange(period) : null
-  const date = range && !isDateWithinRange(currentDate, range) ? range.min : currentDate
-  return { date, defaultDate: date, awaitsDefaultDate: true }
+  return range && !isDateWithinRange(currentDate, range) ? range.min : currentDate
 }
 
 /** Takes the period's vouchers in, and from them the date of a new one, unless another was typed meanwhile. */
@@ -73,19 +59,24 @@ export function takeNavigableVouchers(
 }
 
 /** Shows a saved voucher as it is stored, closed to changes. */
-export function putVoucherOnGrid(state: EntryState, { voucher, entries }: StoredVoucher): Changes {
-  const rows = padRows(entries.map((entry) => toGridRow(entry, state.chart)))
+export function putVoucherOnGrid({ chart }: EntryState, { voucher, entries }: StoredVoucher): VoucherOnGrid {
+  const rows = padRows(entries.map((entry) => toGridRow(entry, chart)))
   return {
     ...NOTHING_OPEN,
+    date: voucher.voucher_date,
+    defaultDate: voucher.voucher_date,
+    typedDates: {},
+    awaitsDefaultDate: false,
     rows,
     electronicSource: null,
-    date: voucher.voucher_date,
     loadedVoucher: voucher,
     storedEntryId: entries[0]?.id ?? null,
     rowsOfStoredItems: rows,
     isEditMode: false,
     baselineSignature: buildDraftSignature(voucher.voucher_date, rows),
+    saving: false,
     loadingVoucher: false,
+    focus: null,
   }
 }
 
