@@ -1,4 +1,13 @@
-import fs, { mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import fs, {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -94,3 +103,19 @@ test('a folder that cannot be written is named', () => {
     `数据库目录不可写：${join(userDataPath, 'data')}。请检查当前用户数据目录权限，例如 %APPDATA%\\zelk-app。`,
   )
 })
+
+test.each(['data', `data/${NAME}`])(
+  'books behind a link at %s are refused, and nothing is touched',
+  (name) => {
+    write(target(), 'the books')
+    const [link, elsewhere] = [join(userDataPath, name), join(root, 'elsewhere')]
+    renameSync(link, elsewhere)
+    symlinkSync(elsewhere, link)
+    const before = readdirSync(root, { recursive: true })
+    expect(() => ensurePrimaryDatabasePath(options)).toThrow(`不能通过链接打开账簿：${link}。`)
+    expect(readdirSync(root, { recursive: true })).toEqual(before)
+
+    renameSync(elsewhere, join(root, 'disconnected'))
+    expect(() => ensurePrimaryDatabasePath(options)).toThrow(`链接所指的位置不存在：${link}。`)
+  },
+)

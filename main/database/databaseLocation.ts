@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
+import { findLinkOnWay } from '../files/containedPath.ts'
 import { withDatabaseReplacementLock } from '../files/databaseSwitch/switchLock.ts'
 import { copyDurable } from '../files/durableFile.ts'
 import { retryWhileBusy } from '../files/retryWhileBusy.ts'
@@ -36,13 +37,37 @@ export function ensurePrimaryDatabasePath(options: DatabasePathOptions): Databas
 /** The database file to open, in a folder that can be written; an older version's database is copied in. */
 function ensureRuntimeDatabasePath(fileName: string, options: DatabasePathOptions): DatabaseLocation {
   const targetDirectory = getRuntimeDatabaseDirectory(options)
-  ensureWritableDirectory(targetDirectory)
   const targetPath = join(targetDirectory, fileName)
+  refuseLinks(targetPath, options.userDataPath)
+  ensureWritableDirectory(targetDirectory)
   const location = { targetPath, targetDirectory, legacyPath: null, migrated: false, migratedFiles: [] }
   if (options.isDevelopment || existsSync(targetPath)) return location
   const legacyPath = findLegacyDatabase(targetPath, { fileName, options })
   if (!legacyPath) return location
   return { ...location, ...takeOverDatabase(legacyPath, targetPath) }
+}
+
+/**
+ * Behind a link, the locks that keep an import from replacing open books would lie in one folder, and the books in
+ * another.
+ */
+function refuseLinks(databasePath: string, userDataPath: string): void {
+  const link = findLink(databasePath)
+  if (!link) return
+  // A disk that isn't connected, as a rule.
+  if (!existsSync(link)) throw new Error(`链接所指的位置不存在：${link}。请先连接账簿所在的磁盘。`)
+  throw new Error(
+    `不能通过链接打开账簿：${link}。请把链接所指的内容移回原处；如需存放在其他磁盘，可以把整个数据文件夹 ${userDataPath} 改为链接。`,
+  )
+}
+
+function findLink(path: string): string | undefined {
+  try {
+    return findLinkOnWay(path)
+  } catch {
+    // The look at the folder that follows says what is wrong with it.
+    return undefined
+  }
 }
 
 /** Two starts after a double click must not copy over each other, nor over the first bookings. */

@@ -6,7 +6,7 @@ import { requireStoredFilename, resolveContainedPath } from './containedPath.ts'
 
 const NOT_RELATIVE = '仅允许受控相对路径，禁止绝对路径或混合分隔符'
 const UNSAFE_NAME = '不安全的相对路径名称'
-const THROUGH_LINK = '路径包含链接或 reparse 目录'
+const THROUGH_LINK = '路径中不能有链接'
 
 let base: string
 beforeEach(() => {

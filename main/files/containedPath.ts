@@ -38,14 +38,20 @@ function validateSegment(segment: string): void {
   if (!isWindowsName(segment)) throw new Error('不安全的相对路径名称')
 }
 
-/** Looks at every folder on the way, from the root down: a link above the base would lead elsewhere too. */
 export function assertReachedWithoutLinks(target: string): void {
+  const link = findLinkOnWay(target)
+  if (link) throw new Error(`路径中不能有链接：${link}`)
+}
+
+/** Looks at every folder on the way, from the root down, and at the target itself: a link anywhere leads elsewhere. */
+export function findLinkOnWay(target: string): string | undefined {
   const { root } = parse(target)
   let prefix = root
   for (const segment of ['', ...target.slice(root.length).split(sep)]) {
     prefix = join(prefix, segment)
     const entry = findEntryAt(prefix)
-    if (!entry) return
-    if (entry.isSymbolicLink()) throw new Error('路径包含链接或 reparse 目录')
+    if (!entry) return undefined
+    if (entry.isSymbolicLink()) return prefix
   }
+  return undefined
 }

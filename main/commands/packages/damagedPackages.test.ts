@@ -107,7 +107,7 @@ const DAMAGES: [error: string, Damage][] = [
     ({ inPackage }) => writeFileSync(inPackage('settings-assets/x'), ''),
   ],
   [
-    '路径包含链接或 reparse 目录',
+    '路径中不能有链接',
     ({ inPackage }) => {
       renameSync(inPackage('electronic-vouchers'), inPackage('../outside'))
       symlinkSync(inPackage('../outside'), inPackage('electronic-vouchers'), 'junction')

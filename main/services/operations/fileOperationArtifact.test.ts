@@ -151,7 +151,7 @@ test.each<[string, () => void]>([
 test('a folder behind a link is refused before anything is planned or made', () => {
   mkdirSync(join(books.folder, 'real'))
   symlinkSync(join(books.folder, 'real'), join(books.folder, 'chosen'), 'junction')
-  expect(() => prepare()).toThrow('路径包含链接或 reparse 目录')
+  expect(() => prepare()).toThrow('路径中不能有链接')
   expect(existsSync(join(books.folder, 'real/backups'))).toBe(false)
   recover()
   expect(journal.requireRecord(id)).toMatchObject({ state: 'failed', recoveryPlan: {} })
