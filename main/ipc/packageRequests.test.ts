@@ -39,7 +39,7 @@ test.each([
   { request: 'backup:create', title: '选择账套备份保存目录', start: '系统备份' },
   { request: 'archive:export', title: '选择电子档案导出目录', start: '电子档案导出' },
 ])(
-  '$request asks for a folder, and offers it again though the command refused',
+  '$request asks for a folder, and offers it again though the command refused, unless it was a package',
   async ({ request, title, start }) => {
     const payload = { ledgerId, fiscalYear: '2026', operationId: '' }
     const clerk = books.signIn({ ledgerIds: [ledgerId] })
@@ -49,11 +49,19 @@ test.each([
     expect(await ask(books.admin, request, { ledgerId: 99 })).toEqual({ success: false, error: '账套不存在' })
     expect(await ask(books.admin, request, payload)).toEqual({ success: false, cancelled: true })
     expect(await ask(clerk, request, payload)).toMatchObject({ success: false, errorCode: 'FORBIDDEN' })
-    expect(await ask(books.admin, request, payload)).toMatchObject({ success: true, directoryPath: chosen })
+    const reply = await ask(books.admin, request, payload)
+    expect(reply).toMatchObject({ success: true, directoryPath: chosen })
+    ipc.dialogs.answers.chooseFolder.push(dirname((reply as { manifestPath: string }).manifestPath), null)
+    expect(await ask(books.admin, request, payload)).toMatchObject({ errorCode: 'VALIDATION_ERROR' })
+    await ask(books.admin, request, payload)
 
     const usual = join(ipc.runtime.documentsPath, 'Zelk Accounting', start)
     expect(listDialogs()).toEqual(
-      [usual, usual, chosen].map((defaultPath) => ({ title, defaultPath, canCreateFolder: true })),
+      [usual, usual, chosen, chosen, chosen].map((defaultPath) => ({
+        title,
+        defaultPath,
+        canCreateFolder: true,
+      })),
     )
   },
 )

@@ -8,7 +8,9 @@ import type {
 import { requireCommandLedgerAccess } from '../commands/framework/authz.ts'
 import type { Command, CommandResult } from '../commands/framework/types.ts'
 import { readOptionalId } from '../commands/packages/packagePayloads.ts'
+import { withoutLinks } from '../runtime/withoutLinks.ts'
 import { loadLedger } from '../services/ledgers/ledgerCatalog.ts'
+import { findPackageAround } from '../services/packages/packageContents.ts'
 import {
   type ExportPlace,
   getExportFolder,
@@ -38,7 +40,10 @@ export async function pickDirectory(
   return (await dialogs.chooseFolder(event.window, { title, defaultPath, canCreateFolder })) || null
 }
 
-/** Where a ledger's package is to go. The folder is offered again next time, even when the package then fails. */
+/**
+ * Where a ledger's package is to go. The folder is offered again next time, even when the package then fails, but
+ * not another package's: the command refuses that one.
+ */
 export async function pickTargetDirectory(
   services: IpcServices,
   event: RequestEvent,
@@ -50,7 +55,9 @@ export async function pickTargetDirectory(
   requireLedgerAccess(services, event, ledgerId)
   loadLedger(services.getDatabase(), ledgerId)
   const folder = await pickDirectory(services, event, request.directoryPath, dialog)
-  if (folder) rememberPathPreference(services.getDatabase(), dialog.keys[0], folder)
+  if (folder && !findPackageAround(withoutLinks(folder))) {
+    rememberPathPreference(services.getDatabase(), dialog.keys[0], folder)
+  }
   return folder
 }
 

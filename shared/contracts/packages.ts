@@ -44,6 +44,8 @@ export interface PackageDeletion {
   operationId: string
   deletedPhysicalPackage: boolean
   deletedPaths: string[]
+  /** What lay in the package's folder and is not its own. */
+  keptPaths: string[]
   packagePath: string
 }
 

@@ -145,8 +145,10 @@ test.each<[string, (exported: Archive) => void]>([
   expect(listValues('SELECT status FROM archive_exports')).toEqual(['failed'])
 })
 
-test('an older archive is deleted, but not the folder that it shares with other files', async () => {
-  const [own, newest] = [await archive('2025'), await archive()]
+test('an older archive is deleted with its originals, but without the files that it lies among', async () => {
+  for (const name of ['a.pdf', `${'长'.repeat(83)}ab.pdf`])
+    addAttachment(admin, ledgerId, { name, text: name })
+  const [own, newest] = [await archive(), await archive()]
   expect((await deleteArchiveCommand(admin, { exportId: newest.exportId })).error?.code).toBe(
     'FILE_OPERATION_FAILED',
   )

@@ -28,9 +28,10 @@ import {
   listArchiveExports,
   updateArchiveExportValidation,
 } from '../../services/packages/archiveCatalog.ts'
+import { listArchivePaths } from '../../services/packages/packageContents.ts'
 import {
   getArchivePhysicalPackageStatus,
-  listArchiveDeletionTargets,
+  planPackageDeletion,
 } from '../../services/packages/packageDeletion.ts'
 import { MANIFEST_NAME, readJsonFile } from '../../services/packages/packageFiles.ts'
 import { ARCHIVE_LAST_DIR_KEY } from '../../services/packages/packageFolders.ts'
@@ -117,13 +118,10 @@ export const validateArchiveCommand: Command<PackageVerdict> = (context, payload
 
 export const deleteArchiveCommand: Command<PackageDeletion> = (context, payload) =>
   withCommandResult(context, () =>
-    deletePackage(context, ARCHIVES, payload, ({ export_path: exportPath }, databasePath) => {
-      const status = getArchivePhysicalPackageStatus(exportPath)
-      return {
-        ...status,
-        targets: status.physicalExists ? listArchiveDeletionTargets(exportPath, databasePath) : [],
-      }
-    }),
+    deletePackage(context, ARCHIVES, payload, ({ export_path: exportPath }, databasePath) => ({
+      ...getArchivePhysicalPackageStatus(exportPath),
+      ...planPackageDeletion(exportPath, listArchivePaths(exportPath), databasePath),
+    })),
   )
 
 /** The file as it is now, unchecked. */

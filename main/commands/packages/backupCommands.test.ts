@@ -15,6 +15,7 @@ import {
 } from '../../../test/support/features/installation.ts'
 import { verifyPassword } from '../../security/password.ts'
 import type { CommandContext } from '../framework/types.ts'
+import { exportArchiveCommand } from './archiveCommands.ts'
 import {
   createBackupCommand,
   deleteBackupCommand,
@@ -227,7 +228,6 @@ test('an older backup goes with its package, one that is gone only when confirme
   expect(await refusalOf({ backupId: 99 })).toMatchObject({ code: 'NOT_FOUND', message: '备份记录不存在' })
   expect((await refusalOf({ backupId: old.backupId, deleteRecordOnly: true }))?.code).toBe('VALIDATION_ERROR')
 
-  writeFileSync(join(old.packagePath, 'Thumbs.db'), '')
   const request = { backupId: old.backupId, operationId: randomUUID() }
   const deletion = await runCommand(admin, deleteBackupCommand, request)
   expect(deletion).toMatchObject({ deletedPhysicalPackage: true, deletedPaths: [old.packagePath] })
@@ -245,6 +245,40 @@ test('an older backup goes with its package, one that is gone only when confirme
   })
   expect(recordOnly).toMatchObject({ deletedPhysicalPackage: false, deletedPaths: [] })
   expect(listValues('SELECT id FROM backup_packages')).toEqual([newest.backupId])
+})
+
+test('what others have put into a package outlives it, and is named', async () => {
+  addAttachment(admin, ledgerId, { name: '发票.pdf', text: 'invoice' })
+  const { backupId, packagePath } = await backUp(admin, ledgerId)
+  await backUp(admin, ledgerId)
+  const foreign = ['electronic-vouchers/合同.pdf', '报表/manifest.json', '资产负债表.xlsx']
+  mkdirSync(join(packagePath, '报表'))
+  for (const name of foreign) writeFileSync(join(packagePath, name), name)
+
+  const { keptPaths } = await runCommand(admin, deleteBackupCommand, { backupId })
+  expect(keptPaths.sort()).toEqual(
+    ['electronic-vouchers/合同.pdf', '报表', '资产负债表.xlsx'].map((name) => join(packagePath, name)),
+  )
+  const left = (readdirSync(packagePath, { recursive: true }) as string[]).sort()
+  expect(left).toEqual(['electronic-vouchers', '报表', ...foreign].map((name) => join(name)).sort())
+})
+
+test('a package takes no other package into its folder', async () => {
+  const { packagePath } = await backUp(admin, ledgerId)
+  const fiscalYear = '2026'
+  const archive = await runCommand(admin, exportArchiveCommand, {
+    ledgerId,
+    fiscalYear,
+    directoryPath: books.folder,
+  })
+  const before = readdirSync(books.folder, { recursive: true })
+  for (const directoryPath of [packagePath, join(packagePath, 'new/er'), archive.exportPath]) {
+    for (const command of [createBackupCommand, exportArchiveCommand]) {
+      const { error } = await command(admin, { ledgerId, fiscalYear, directoryPath })
+      expect(error).toMatchObject({ code: 'VALIDATION_ERROR', message: expect.stringContaining('已有的包') })
+    }
+  }
+  expect(readdirSync(books.folder, { recursive: true })).toEqual(before)
 })
 
 test.each([

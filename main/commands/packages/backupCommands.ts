@@ -23,9 +23,10 @@ import {
   listBackupPackages,
   updateBackupPackageValidation,
 } from '../../services/packages/backupCatalog.ts'
+import { listBackupPaths } from '../../services/packages/packageContents.ts'
 import {
   getBackupPhysicalPackageStatus,
-  listBackupDeletionTargets,
+  planPackageDeletion,
 } from '../../services/packages/packageDeletion.ts'
 import { BACKUP_CREATE_LAST_DIR_KEY } from '../../services/packages/packageFolders.ts'
 import { rememberPathPreference } from '../../services/settings/pathPreference.ts'
@@ -111,7 +112,7 @@ export const deleteBackupCommand: Command<PackageDeletion> = (context, payload) 
       const files = { backupPath: row.backup_path, manifestPath: row.manifest_path }
       return {
         ...getBackupPhysicalPackageStatus({ ...files, protectedDir: dirname(databasePath) }),
-        targets: listBackupDeletionTargets(files, databasePath),
+        ...planPackageDeletion(dirname(row.backup_path), listBackupPaths(files), databasePath),
       }
     }),
   )

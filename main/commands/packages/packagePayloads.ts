@@ -4,6 +4,7 @@ import { assertUsablePlace } from '../../files/userFile.ts'
 import { invalid } from '../../runtime/commandError.ts'
 import type { UserData } from '../../runtime/runtimeContext.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
+import { findPackageAround } from '../../services/packages/packageContents.ts'
 import { normalizePositiveInteger } from '../framework/payloadNormalizers.ts'
 
 export function readPackagedLedgerId(value: unknown): number {
@@ -38,5 +39,10 @@ export interface ChosenFolder {
 export function readChosenFolder(runtime: UserData, value: unknown): ChosenFolder {
   if (typeof value !== 'string' || !isAbsolute(value)) throw new Error('产物目录必须是显式绝对路径')
   assertUsablePlace(runtime, value)
-  return { directoryPath: value, realPath: withoutLinks(resolve(value)) }
+  const realPath = withoutLinks(resolve(value))
+  const packagePath = findPackageAround(realPath)
+  if (packagePath) {
+    throw invalid(`不能把备份或归档保存到已有的包中，请选择其他文件夹：${packagePath}`, { packagePath })
+  }
+  return { directoryPath: value, realPath }
 }

@@ -7,7 +7,7 @@ import {
   prepareFileOperationDeletion,
 } from '../../services/operations/fileOperationDeletion.ts'
 import { requireOperationId } from '../../services/operations/fileOperationRecord.ts'
-import type { PhysicalPackageStatus } from '../../services/packages/packageDeletion.ts'
+import type { DeletionTargets, PhysicalPackageStatus } from '../../services/packages/packageDeletion.ts'
 import { assertHistoricalVersionDeletable } from '../../services/packages/versionRetention.ts'
 import { runFileOperation } from '../framework/fileOperation.ts'
 import { appendActorOperationLog } from '../framework/operationLog.ts'
@@ -16,10 +16,7 @@ import type { CommandContext } from '../framework/types.ts'
 import { findPackage, type PackageKind, requirePackageRights } from './packageRecords.ts'
 
 /** Where a record's package lies, and what would go with it. */
-export type LocatePackage<Row> = (
-  row: Row,
-  databasePath: string,
-) => PhysicalPackageStatus & { targets: string[] }
+export type LocatePackage<Row> = (row: Row, databasePath: string) => PhysicalPackageStatus & DeletionTargets
 
 /** Deletes an older record together with its package, or the record alone when the package is gone. */
 export function deletePackage<Row extends PackageRow>(
@@ -33,7 +30,7 @@ export function deletePackage<Row extends PackageRow>(
   const operationId = requireOperationId(fields.operationId)
   const isRecordOnly = normalizeBooleanField(fields.deleteRecordOnly, 'deleteRecordOnly')
   const databasePath = context.db.location() ?? ''
-  let removal: Pick<PackageDeletion, 'deletedPaths' | 'packagePath'>
+  let removal: Pick<PackageDeletion, 'deletedPaths' | 'keptPaths' | 'packagePath'>
 
   return runFileOperation(
     context,
@@ -53,9 +50,14 @@ export function deletePackage<Row extends PackageRow>(
     {
       handler: fileOperationDeletionRecovery,
       prepare(journal, lease) {
-        const { targets, ...status } = locate(loadDeletable(context, kind, fields), databasePath)
-        assertRightMode(status, isRecordOnly)
-        removal = { deletedPaths: isRecordOnly ? [] : targets, packagePath: status.packagePath }
+        const { targets, kept, packagePath, physicalExists } = locate(
+          loadDeletable(context, kind, fields),
+          databasePath,
+        )
+        assertRightMode({ packagePath, physicalExists }, isRecordOnly)
+        removal = isRecordOnly
+          ? { deletedPaths: [], keptPaths: [], packagePath }
+          : { deletedPaths: targets, keptPaths: kept, packagePath }
         const parent = dirname(removal.deletedPaths[0] ?? databasePath)
         prepareFileOperationDeletion(journal, lease, operationId, removal.deletedPaths, parent)
       },

@@ -1,21 +1,14 @@
-import { existsSync, readdirSync } from 'node:fs'
-import { basename, dirname, join, resolve, sep } from 'node:path'
+import { existsSync } from 'node:fs'
+import { dirname, resolve, sep } from 'node:path'
 import { MEMBER_SUFFIXES } from '../../files/databaseSwitch/databaseSwitchRecovery.ts'
-import { isDirectory, isSameFile, pathExists } from '../../files/fileIdentity.ts'
+import { isDirectory, isSameFile } from '../../files/fileIdentity.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
-import { ARCHIVE_FILE_NAMES, ORIGINALS_FOLDER } from './archive/archiveManifest.ts'
-import { ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER } from './backup/backupManifest.ts'
-import { MANIFEST_NAME, withoutLinksAbove } from './packageFiles.ts'
+import { type BackupFiles, type OwnPaths, sortEntries } from './packageContents.ts'
 
 export interface PhysicalPackageStatus {
   physicalExists: boolean
   /** The path that stands for the package. */
   packagePath: string
-}
-
-interface BackupFiles {
-  backupPath: string
-  manifestPath: string | null
 }
 
 /** `protectedDir` is the folder of the books, where older releases left their backups as loose files. */
@@ -37,50 +30,27 @@ export function getArchivePhysicalPackageStatus(exportPath: string): PhysicalPac
   return { physicalExists: isDirectory(exportPath), packagePath: exportPath }
 }
 
-/** What goes with a backup's record: its folder, or only its files where they lie among others. */
-export function listBackupDeletionTargets(
-  { backupPath, manifestPath }: BackupFiles,
+/** What leaves the disk with a record, and what lay among it and stays. */
+export interface DeletionTargets {
+  targets: string[]
+  kept: string[]
+}
+
+/**
+ * Whatever the package's folder holds, only the package itself goes: statements may have been exported there, or
+ * newer packages. The files of older releases lie among the user's documents, or even beside the books.
+ */
+export function planPackageDeletion(
+  packageDir: string,
+  ownPaths: OwnPaths,
   databasePath: string,
-): string[] {
-  const files = manifestPath ? [backupPath, manifestPath] : [backupPath]
-  const ownNames = [
-    ...files.map((path) => basename(path)),
-    MANIFEST_NAME,
-    ATTACHMENTS_FOLDER,
-    SETTINGS_ASSETS_FOLDER,
-  ]
-  const looseEntries = files.filter((path) => !isDirectory(path))
-  return listTargets(dirname(backupPath), { ownNames, looseEntries, databasePath })
-}
-
-/** What leaves the disk with an archive's record. */
-export function listArchiveDeletionTargets(exportPath: string, databasePath: string): string[] {
-  const ownNames = [...ARCHIVE_FILE_NAMES, ORIGINALS_FOLDER]
-  const looseEntries = ownNames.map((name) => join(exportPath, name))
-  return listTargets(exportPath, { ownNames, looseEntries, databasePath })
-}
-
-interface PackageEntries {
-  /** What a folder may hold and still be the package's alone. */
-  ownNames: string[]
-  /** Where the folder holds more than that, only these are removed. */
-  looseEntries: string[]
-  databasePath: string
-}
-
-function listTargets(folder: string, { ownNames, looseEntries, databasePath }: PackageEntries): string[] {
-  const realFolder = withoutLinks(folder)
-  if (isPackageFolder(realFolder, ownNames) && !touchesBooks(realFolder, databasePath)) return [realFolder]
-  const entries = new Set(looseEntries.map(withoutLinksAbove))
-  return [...entries].filter((path) => pathExists(path) && !touchesBooks(path, databasePath))
-}
-
-function isPackageFolder(folder: string, ownNames: string[]): boolean {
-  const parent = dirname(folder)
-  if (parent === folder || !isDirectory(folder)) return false
-  const isPublished =
-    basename(parent) === 'result' && /^operation-[0-9a-f-]{36}$/.test(basename(dirname(parent)))
-  return isPublished || readdirSync(folder).every((name) => ownNames.includes(name))
+): DeletionTargets {
+  const folder = withoutLinks(resolve(packageDir))
+  if (!isDirectory(folder)) return { targets: [], kept: [] }
+  const { own, foreign } = sortEntries(folder, ownPaths)
+  const targets = own.filter((path) => !touchesBooks(path, databasePath))
+  const isPackageAlone = foreign.length === 0 && targets.length === own.length && dirname(folder) !== folder
+  return { targets: isPackageAlone ? [folder] : targets, kept: foreign }
 }
 
 /** Whether the path is a file of the books, under whatever name, or a folder above them. */

@@ -1,5 +1,5 @@
 import { copyFileSync, mkdirSync, readFileSync, statSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import { computeFileSha256, sanitizePathSegment } from '../../files/fileIntegrity.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 
@@ -52,6 +52,13 @@ export function toNameLabel(text: string, fallback: string): string {
     /^(con|prn|aux|nul|com\d|lpt\d)\./i,
     '$1_',
   )
+}
+
+/** The extension of a name, cut to what a shortened name can bear: no half character, and no dot or space last. */
+export function toShortExtension(name: string): string {
+  return extname(name)
+    .slice(0, 16)
+    .replace(/[\ud800-\udbff. ]+$/, '')
 }
 
 /** The way to an entry may lead through links, to a folder that has moved to a larger disk. The entry is none. */

@@ -60,6 +60,8 @@ export const ARCHIVES: RecordKind = {
   },
 }
 
+const SHOWN_PATHS = 3
+
 export function createBackup(ledgerId: number): PackageAction {
   return {
     send: () => describeFolder(bridge.api.backup.create({ ledgerId }), '账套备份已创建到'),
@@ -116,11 +118,20 @@ export function deleteRecord(kind: RecordKind, id: number, name: string): Packag
         if (!(await askQuestion(question, { danger: true }))) return undefined
         request = kind.delete(id, { deleteRecordOnly: true })
       }
-      const reply = await succeeded(request)
-      return toChange(reply.deletedPhysicalPackage ? texts.deleted : `${texts.gone}，空壳记录已删除。`)
+      const { deletedPhysicalPackage, keptPaths } = await succeeded(request)
+      const text = deletedPhysicalPackage ? texts.deleted : `${texts.gone}，空壳记录已删除。`
+      return toChange(`${text}${describeKept(keptPaths)}`)
     },
     failure: texts.notDeleted,
   }
+}
+
+/** What others have put into a package's folder stays there, and is now the only reason for the folder. */
+function describeKept(paths: string[]): string {
+  if (paths.length === 0) return ''
+  const shown = paths.slice(0, SHOWN_PATHS).join('、')
+  const rest = paths.length > SHOWN_PATHS ? ` 等 ${paths.length} 项` : ''
+  return `文件夹中不属于它的内容已保留：${shown}${rest}`
 }
 
 function buildValidationFeedback(reply: PackageValidationReply, texts: RecordKind['texts']): Outcome {

@@ -1,5 +1,5 @@
 import { copyFileSync, mkdirSync } from 'node:fs'
-import { extname, join } from 'node:path'
+import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { readTransaction } from '../../../database/readTransaction.ts'
 import { isRegularFile } from '../../../files/fileIdentity.ts'
@@ -9,14 +9,12 @@ import {
   ARCHIVE_FILE_NAMES,
   buildArchiveManifest,
   DATA_FILE_NAMES,
+  nameOfOriginal,
   ORIGINALS_FOLDER,
   writeArchiveManifest,
 } from './archiveManifest.ts'
 import { type ArchiveRowSet, iterateArchiveRows, type LedgerYear } from './archiveRows.ts'
 import { writeJsonArrayFile } from './jsonArrayFile.ts'
-
-/** The longest name that file systems take. */
-const NAME_BYTES = 255
 
 export interface ArchiveRequest extends LedgerYear {
   ledgerName: string
@@ -80,17 +78,11 @@ export function buildArchivePackageDirectoryName(ledgerName: string, fiscalYear:
 /** An original that is gone does not hold the year up: its record is in the archive all the same. */
 function copyOriginals(db: DatabaseSync, year: LedgerYear, folder: string): number {
   let count = 0
-  for (const { id, original_name, stored_path } of iterateArchiveRows(db, 'electronicVouchers', year)) {
-    if (!isRegularFile(stored_path as string)) continue
-    copyFileSync(stored_path as string, join(folder, nameOfCopy(`${id}-${original_name}`)))
+  for (const record of iterateArchiveRows(db, 'electronicVouchers', year)) {
+    const path = record.stored_path as string
+    if (!isRegularFile(path)) continue
+    copyFileSync(path, join(folder, nameOfOriginal(record)))
     count += 1
   }
   return count
-}
-
-/** With the record's id before it, a name that was just short enough no longer is. */
-function nameOfCopy(text: string): string {
-  const name = sanitizePathSegment(text)
-  if (Buffer.byteLength(name) <= NAME_BYTES) return name
-  return sanitizePathSegment(`${toNameLabel(name, '')}${extname(name).slice(0, 16)}`)
 }

@@ -2,7 +2,11 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ArchiveManifest } from '../../../../shared/contracts/requests/archive.ts'
 import { fieldsOf } from '../../../../shared/isRecord.ts'
-import { MANIFEST_NAME } from '../packageFiles.ts'
+import { sanitizePathSegment } from '../../../files/fileIntegrity.ts'
+import { MANIFEST_NAME, toNameLabel, toShortExtension } from '../packageFiles.ts'
+
+/** The longest name that file systems take. */
+const NAME_BYTES = 255
 
 export const ORIGINALS_FOLDER = 'original-vouchers'
 
@@ -14,6 +18,14 @@ export const DATA_FILE_NAMES = {
 }
 
 export const ARCHIVE_FILE_NAMES = [MANIFEST_NAME, ...Object.values(DATA_FILE_NAMES)]
+
+/** The name under which the original of a record lies in the archive. */
+export function nameOfOriginal({ id, original_name }: Record<string, unknown>): string {
+  const name = sanitizePathSegment(`${id}-${original_name}`)
+  // With the record's id before it, a name that was just short enough no longer is.
+  if (Buffer.byteLength(name) <= NAME_BYTES) return name
+  return sanitizePathSegment(`${toNameLabel(name, '')}${toShortExtension(name)}`)
+}
 
 interface ArchiveFacts extends Omit<ArchiveManifest, 'schemaVersion' | 'counts'> {
   originalVoucherFileCount: number

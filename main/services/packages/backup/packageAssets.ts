@@ -3,7 +3,7 @@ import { extname, join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
 import { isRegularFile } from '../../../files/fileIdentity.ts'
-import { copyMeasured, toNameLabel } from '../packageFiles.ts'
+import { copyMeasured, toNameLabel, toShortExtension } from '../packageFiles.ts'
 import { markAlteredAttachments, type PackedFile } from './alteredAttachments.ts'
 import {
   ATTACHMENTS_FOLDER,
@@ -80,7 +80,7 @@ function planPackedNames(rows: FileRow[]): string[] {
   return rows.map(({ id, stored_name: name }) =>
     unused.delete(name.toLowerCase())
       ? name
-      : takeFreeName(reserved, (attempt) => `file-${id}-${attempt}${extname(name).slice(0, 16).trimEnd()}`),
+      : takeFreeName(reserved, (attempt) => `file-${id}-${attempt}${toShortExtension(name)}`),
   )
 }
 

@@ -1,0 +1,79 @@
+import { readdirSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { fieldsOf } from '../../../shared/isRecord.ts'
+import {
+  ARCHIVE_FILE_NAMES,
+  DATA_FILE_NAMES,
+  nameOfOriginal,
+  ORIGINALS_FOLDER,
+} from './archive/archiveManifest.ts'
+import { ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER } from './backup/backupManifest.ts'
+import { findJsonIn, MANIFEST_NAME } from './packageFiles.ts'
+
+/** The files and folders that a package consists of, by their paths in it, with slashes. */
+export type OwnPaths = ReadonlySet<string>
+
+export interface BackupFiles {
+  backupPath: string
+  manifestPath: string | null
+}
+
+/** Without its manifest nothing tells which documents a backup has brought. */
+export function listBackupPaths({ backupPath, manifestPath }: BackupFiles): OwnPaths {
+  const databaseFile = basename(backupPath)
+  const manifestName = manifestPath ? basename(manifestPath) : MANIFEST_NAME
+  const manifest = fieldsOf(findJsonIn(join(dirname(backupPath), manifestName)))
+  // The records of older releases may lack the manifest, and another program's can bear its name.
+  if (!manifestPath && manifest.databaseFile !== databaseFile) return new Set([databaseFile])
+  const files = [manifest.attachments, manifest.settingsAssets].flatMap(listRows)
+  const paths = files.map(({ relativePath }) => String(relativePath))
+  return new Set([databaseFile, manifestName, ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER, ...paths])
+}
+
+export function listArchivePaths(exportPath: string): OwnPaths {
+  const records = listRows(findJsonIn(join(exportPath, DATA_FILE_NAMES.electronicVouchers)))
+  return new Set([
+    ...ARCHIVE_FILE_NAMES,
+    ORIGINALS_FOLDER,
+    ...records.map((record) => `${ORIGINALS_FOLDER}/${nameOfOriginal(record)}`),
+  ])
+}
+
+export interface SortedEntries {
+  own: string[]
+  /** What somebody else has put there. */
+  foreign: string[]
+}
+
+/** Sorts what lies in a package's folder. A folder that holds nothing foreign is named as a whole. */
+export function sortEntries(packageDir: string, ownPaths: OwnPaths, folder = ''): SortedEntries {
+  const sorted: SortedEntries = { own: [], foreign: [] }
+  for (const entry of readdirSync(join(packageDir, folder), { withFileTypes: true })) {
+    const path = folder ? `${folder}/${entry.name}` : entry.name
+    const inner = ownPaths.has(path) && entry.isDirectory() && sortEntries(packageDir, ownPaths, path)
+    if (inner && inner.foreign.length > 0) {
+      sorted.own.push(...inner.own)
+      sorted.foreign.push(...inner.foreign)
+    } else {
+      const isOwn = inner || (ownPaths.has(path) && entry.isFile())
+      sorted[isOwn ? 'own' : 'foreign'].push(join(packageDir, path))
+    }
+  }
+  return sorted
+}
+
+/** The package in which a path lies, or which it is. Another package there would make it invalid. */
+export function findPackageAround(path: string): string | undefined {
+  if (isPackageManifest(findJsonIn(join(path, MANIFEST_NAME)))) return path
+  const parent = dirname(path)
+  return parent === path ? undefined : findPackageAround(parent)
+}
+
+function isPackageManifest(manifest: unknown): boolean {
+  const { packageType, counts } = fieldsOf(manifest)
+  return packageType === 'ledger_backup' || 'originalVoucherFiles' in fieldsOf(counts)
+}
+
+function listRows(value: unknown): Record<string, unknown>[] {
+  return Array.isArray(value) ? value.map(fieldsOf) : []
+}
