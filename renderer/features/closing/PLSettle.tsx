@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
-import { useState } from 'react'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
+import { useLedgerState } from '../../state/ledgers/useLedgerState.ts'
 import {
   BusyState,
   Button,
@@ -21,7 +21,7 @@ import { type SettlementScope, useSettlement } from './settle/useSettlement.ts'
 export function PLSettle() {
   const ledger = useLedgerStore((state) => state.currentLedger)
   const period = useLedgerStore((state) => state.currentPeriod)
-  const [includeUnpostedVouchers, setIncludeUnposted] = useState(false)
+  const [includeUnpostedVouchers, setIncludeUnposted] = useLedgerState(false)
   return (
     <Settlement
       key={`${ledger?.id} ${period}`}

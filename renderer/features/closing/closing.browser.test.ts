@@ -48,20 +48,25 @@ test('late rules stay out of another ledger, and Escape drops the copy of the ed
   await expect.poll(user.readPage).not.toContain('待配置')
 })
 
-test('a late preview is not shown in another ledger, and a double click executes once', async () => {
+test('neither a late preview nor the ticked box goes along to another ledger', async () => {
   await user.chooseLedger(COMPANY)
   await user.openFeature('账务处理', '期末损益结转')
   await user.see('当前期间已记账凭证中无可结转的损益金额')
   const answerPreview = application.hold('carryForward:preview')
   await user.press('checkbox', '未记账凭证')
   await user.chooseLedger(FOUNDATION)
-  await user.see('当前期间全部状态凭证中无可结转的损益金额')
+  await user.see('当前期间已记账凭证中无可结转的损益金额')
   await user.settle(answerPreview)
   expect(await user.readPage()).toContain('结转金额：0.00')
+})
 
+test('the question names what the books hold at the press, and a double click executes once', async () => {
   await user.chooseLedger(COMPANY)
+  await user.press('checkbox', '未记账凭证')
   await user.see('结转金额：500.00')
+  await books.book({ 1122: 20, 6001: -20 }, { status: 0 })
   await doubleClick('执行结转')
+  await user.see('结转金额 520.00。是否继续？')
   await doubleClick('确定')
   await user.see('损益结转完成')
   expect(await user.readPage()).not.toContain('是否继续')

@@ -1,10 +1,9 @@
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { refreshLedgers } from '../../../state/ledgers/ledgerList.ts'
 import { type LedgerRow, useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
 import { succeeded } from '../../../state/requests/replies.ts'
 import { useLatestAnswer } from '../../../state/requests/useLatestAnswer.ts'
-import { useIsTabShown } from '../../../state/requests/useLoadWhenShown.ts'
 import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
 import { useAuthStore } from '../../../state/user/authStore.ts'
 import { hasPermissionAccess } from '../../../state/workspace/modules.ts'
@@ -16,10 +15,10 @@ import {
   isStillAt,
   type Message,
   tellOutcome,
-  useIsPageThere,
   useOutcome,
   type WorkingPlace,
 } from '../../../ui/index.ts'
+import { useIsStillHere } from '../useIsStillHere.ts'
 import { buildClosedMessage, buildCloseQuestion } from './closeTexts.ts'
 import { readLooseEnds } from './looseEnds.ts'
 
@@ -32,9 +31,7 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
   const [sending, setSending] = useState<ActionName | null>(null)
   const action = useSingleAction()
   const beginAction = useOutcome(setMessage)
-  const isPageThere = useIsPageThere()
-  const isTabShown = useRef(true)
-  isTabShown.current = useIsTabShown()
+  const isStillHere = useIsStillHere()
   const month = useMemo(() => (ledger && period ? { ledger, period } : null), [ledger, period])
   const { answer, reload } = useLatestAnswer({
     question: month,
@@ -65,9 +62,7 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
     // Figures that can't be read must not keep a month from being closed.
     const looseEnds = await readLooseEnds(closing.ledger, closing.period).catch(() => null)
     setSending(null)
-    // Whoever has gone on meanwhile would answer the question with an Enter that was meant for another page.
-    if (!isPageThere() || !isTabShown.current || !isStillAt(closing)) return false
-    return askQuestion(buildCloseQuestion(closing.period, looseEnds))
+    return isStillHere(closing) && askQuestion(buildCloseQuestion(closing.period, looseEnds))
   }
 
   /** A close and a reopening also move the period in which the ledger takes vouchers. */

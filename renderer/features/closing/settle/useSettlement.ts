@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
+import type { CarryForwardPreview } from '../../../../shared/contracts/requests/carryForward.ts'
 import type { LedgerRow } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
 import { succeeded } from '../../../state/requests/replies.ts'
@@ -12,7 +13,9 @@ import {
   type Message,
   tellOutcome,
   useOutcome,
+  type WorkingPlace,
 } from '../../../ui/index.ts'
+import { useIsStillHere } from '../useIsStillHere.ts'
 import { buildExecutedMessage, buildExecuteQuestion } from './settleTexts.ts'
 
 export interface SettlementScope {
@@ -27,6 +30,8 @@ export function useSettlement({ ledger, period, includeUnpostedVouchers }: Settl
   const [isExecuting, setExecuting] = useState(false)
   const action = useSingleAction()
   const beginAction = useOutcome(setMessage)
+  const isStillHere = useIsStillHere()
+  const latestPreview = useRef<CarryForwardPreview | null>(null)
   const scope = useMemo(
     () =>
       ledger && period && bridge.isDesktop ? { ledgerId: ledger.id, period, includeUnpostedVouchers } : null,
@@ -40,15 +45,29 @@ export function useSettlement({ ledger, period, includeUnpostedVouchers }: Settl
     question: scope,
     ask(asked) {
       setMessage(null)
+      latestPreview.current = null
       return bridge.api.carryForward.preview(asked)
+    },
+    onAnswer(answer) {
+      latestPreview.current = answer
     },
     onFailure: (error) => setMessage(failureMessage(error, '加载损益结转预览失败')),
   })
 
+  /** Vouchers may have been posted since the page was opened, so the question names what the books hold now. */
+  async function confirm(place: WorkingPlace): Promise<boolean> {
+    setExecuting(true)
+    await reload()
+    setExecuting(false)
+    const current = latestPreview.current
+    if (!current?.canExecute || !isStillHere(place)) return false
+    return askQuestion(buildExecuteQuestion(current))
+  }
+
   async function execute(): Promise<void> {
     if (!ledger || !scope || !preview) return
     const place = { ledger, period }
-    if (!(await askQuestion(buildExecuteQuestion(preview))) || !isStillAt(place)) return
+    if (!(await confirm(place)) || !isStillAt(place)) return
     setExecuting(true)
     await tellOutcome(beginAction(place, '损益结转'), { failed: '执行损益结转失败' }, async () => {
       const reply = await succeeded(bridge.api.carryForward.execute(scope))
