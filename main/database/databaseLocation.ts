@@ -56,8 +56,9 @@ function refuseLinks(databasePath: string, userDataPath: string): void {
   if (!link) return
   // A disk that isn't connected, as a rule.
   if (!existsSync(link)) throw new Error(`链接所指的位置不存在：${link}。请先连接账簿所在的磁盘。`)
+  // The file's own log may lie beside it, and holds the latest bookings.
   throw new Error(
-    `不能通过链接打开账簿：${link}。请把链接所指的内容移回原处；如需存放在其他磁盘，可以把整个数据文件夹 ${userDataPath} 改为链接。`,
+    `不能通过链接打开账簿：${link}。请把链接所指的内容连同旁边以同一名称开头的文件移回原处；如需存放在其他磁盘，可以把整个数据文件夹 ${userDataPath} 改为链接。`,
   )
 }
 

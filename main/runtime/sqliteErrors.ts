@@ -74,11 +74,27 @@ function isSumTooLarge(error: unknown): boolean {
   return resultCodeOf(error) === 1 && (error as Error).message === 'integer overflow'
 }
 
+/**
+ * For the small databases beside the books, which hold locks and what file operations have done. SQLite names no file,
+ * and without its name a damaged one would be taken for the books.
+ */
+export function withSideFile<Result>(path: string, action: () => Result): Result {
+  try {
+    return action()
+  } catch (error) {
+    throw resultCodeOf(error) === undefined ? error : Object.assign(error as Error, { sideFile: path })
+  }
+}
+
 /** What the user can do about it, where that is possible at all. */
 export function explainSqliteError(error: unknown): string | undefined {
   if (isSqliteBusy(error)) return '账簿正被其他程序使用，请稍后重试'
   if (isSqliteDiskFull(error)) return '磁盘空间不足，未保存任何更改，请腾出空间后重试'
-  if (isDamagedFile(error)) return '数据库文件已损坏，无法读取，请使用完好的备份'
+  if (isDamagedFile(error)) {
+    const { sideFile } = error as { sideFile?: string }
+    if (sideFile) return `文件已损坏：${sideFile}。其中没有账目，请退出程序，把它移到别处后重试`
+    return '数据库文件已损坏，无法读取，请使用完好的备份'
+  }
   if (isSumTooLarge(error)) return INEXACT_SUM_MESSAGE
   return undefined
 }

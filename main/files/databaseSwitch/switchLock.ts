@@ -1,5 +1,6 @@
 import { basename, dirname } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
+import { withSideFile } from '../../runtime/sqliteErrors.ts'
 import { resolveContainedPath } from '../containedPath.ts'
 import { retryWhileBusy } from '../retryWhileBusy.ts'
 
@@ -26,7 +27,7 @@ const locks = new Map<string, SwitchLock>()
  */
 export function acquireDatabaseConnectionLease(databasePath: string, onLost = () => {}): () => void {
   const path = switchLockPath(databasePath)
-  const lock = locks.get(path) ?? openLock(path)
+  const lock = locks.get(path) ?? withSideFile(path, () => openLock(path))
   const lease = { onLost }
   try {
     if (!lock.connection.isTransaction) beginShared(lock.connection)
@@ -45,7 +46,7 @@ export function acquireDatabaseConnectionLease(databasePath: string, onLost = ()
  */
 export function withDatabaseReplacementLock<Result>(databasePath: string, action: () => Result): Result {
   const path = switchLockPath(databasePath)
-  const lock = locks.get(path) ?? openLock(path)
+  const lock = locks.get(path) ?? withSideFile(path, () => openLock(path))
   if (lock.isExclusive) return action()
   try {
     endTransaction(lock.connection)

@@ -1,10 +1,19 @@
-import { copyFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { closeDatabase, getDatabase, getDatabasePath } from '../../database/connection.ts'
+import { explainError } from '../../runtime/explainError.ts'
 import {
   clearRuntimeContext,
   createNodeRuntimeContext,
@@ -91,6 +100,30 @@ test('books of a newer program are left as they are', () => {
     expect(() => open()).toThrow('不支持的数据库版本 7，当前程序最高支持 6；禁止降级写入')
   }
   expect(readFileSync(path).equals(before)).toBe(true)
+})
+
+test.each([
+  ['.switch-lock.sqlite', 0],
+  ['.operations/execution-lock.sqlite', 0],
+  ['.operations/journal.sqlite', 0],
+  ['.operations/journal.sqlite', 4096],
+])('a damaged %s (from byte %i on) is named, and the books open without it', (suffix, intactBytes) => {
+  initializeDatabase({ initialAdminPassword: 'first' })
+  const path = `${getDatabasePath()}${suffix}`
+  closeDatabase()
+  const damaged = Buffer.alloc(Math.max(readFileSync(path).length, 4096), 'damaged')
+  readFileSync(path).copy(damaged, 0, 0, intactBytes)
+  writeFileSync(path, damaged)
+  let failure: unknown
+  try {
+    initializeDatabase()
+  } catch (error) {
+    failure = error
+  }
+  expect(explainError(failure)).toBe(`文件已损坏：${path}。其中没有账目，请退出程序，把它移到别处后重试`)
+  renameSync(path, `${path}.aside`)
+  initializeDatabase()
+  expect(readUsers()).toHaveLength(1)
 })
 
 test.each(['new books', 'current books', 'books of an older version in another place'])(

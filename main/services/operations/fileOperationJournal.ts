@@ -4,6 +4,7 @@ import { basename, dirname, isAbsolute } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { auditedTransaction } from '../../database/auditedTransaction.ts'
 import { resolveContainedPath } from '../../files/containedPath.ts'
+import { withSideFile } from '../../runtime/sqliteErrors.ts'
 import { IS_UNSETTLED_SQL, openJournalFile } from './fileOperationJournalFile.ts'
 import { acquireLock, FileOperationLease } from './fileOperationLease.ts'
 import {
@@ -42,7 +43,7 @@ export class FileOperationJournal {
     )
     mkdirSync(this.root, { recursive: true, mode: 0o700 })
     this.databasePath = resolveContainedPath(this.root, 'journal.sqlite')
-    this.#db = openJournalFile(this.databasePath)
+    this.#db = withSideFile(this.databasePath, () => openJournalFile(this.databasePath))
     try {
       const row = this.#db.prepare(`SELECT value FROM metadata WHERE key = 'journal_id'`).get()
       this.journalId = requireOperationId(row?.value ?? null)
@@ -58,7 +59,8 @@ export class FileOperationJournal {
 
   /** Undefined when a file operation runs elsewhere, in this process or another. */
   tryAcquire(): FileOperationLease | undefined {
-    const lock = acquireLock(resolveContainedPath(this.root, 'execution-lock.sqlite'))
+    const lockPath = resolveContainedPath(this.root, 'execution-lock.sqlite')
+    const lock = withSideFile(lockPath, () => acquireLock(lockPath))
     return lock && new FileOperationLease(this, lock)
   }
 
@@ -195,11 +197,8 @@ export class FileOperationJournal {
   }
 
   #listWhere(condition: string): FileOperationSummary[] {
-    const rows = this.#db
-      .prepare(
-        `SELECT ${SUMMARY_COLUMNS} FROM operations WHERE ${condition} ORDER BY created_at, operation_id`,
-      )
-      .all()
+    const sql = `SELECT ${SUMMARY_COLUMNS} FROM operations WHERE ${condition} ORDER BY created_at, operation_id`
+    const rows = withSideFile(this.databasePath, () => this.#db.prepare(sql).all())
     return (rows as unknown as SummaryRow[]).map(toSummary)
   }
 
