@@ -19,10 +19,11 @@ export function hashPassword(password: string): string {
   return encodeHash(salt, deriveKey(password, salt))
 }
 
-/** Locks an account until an administrator sets a password: an empty or a plain text would be one. */
-export function hashUnknownPassword(): string {
-  return hashPassword(randomBytes(32).toString('base64'))
-}
+/**
+ * Locks an account until an administrator sets a password: no password has a key of zeros, while an empty or a plain
+ * text would be one.
+ */
+export const LOCKED_PASSWORD_HASH = encodeHash(Buffer.alloc(SALT_LENGTH), Buffer.alloc(SCRYPT_KEY_LENGTH))
 
 export function verifyPassword(password: string, stored: string): PasswordVerification {
   if (stored === '') return { valid: password === '', needsUpgrade: false }

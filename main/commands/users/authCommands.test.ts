@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { createTestLedger, saveTestVoucher } from '../../../test/support/books.ts'
 import { createTestContext, insertTestUser } from '../../../test/support/commandContext.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
+import { LOCKED_PASSWORD_HASH } from '../../security/password.ts'
 import { createCommandContext } from '../framework/context.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
 import {
@@ -254,3 +255,15 @@ test.each([listUsersCommand, createUserCommand, updateUserCommand, deleteUserCom
     expect((await command(createCommandContext({ db }), {})).error?.code).toBe('UNAUTHORIZED')
   },
 )
+
+test('an administrator whose password nobody knows is nobody to leave the books to', async () => {
+  const heir = insertTestUser(db, { username: 'admin', isAdmin: true })
+  db.prepare('UPDATE users SET password_hash = ? WHERE id = ?').run(LOCKED_PASSWORD_HASH, heir)
+  const stepDown = () => updateUserCommand(admin, { id: admin.actor!.id, isAdmin: false })
+  expect((await stepDown()).error?.message).toBe(
+    '必须保留至少一个启用的管理员账号：admin 还没有密码，无法登录，请先为其设置密码',
+  )
+  await updateUserCommand(admin, { id: heir, password: 'known' })
+  expect((await stepDown()).error).toBeNull()
+  expect(await login('admin', 'known')).toBeDefined()
+})

@@ -1,3 +1,4 @@
+import type { DatabaseSync } from 'node:sqlite'
 import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
 import { auditedTransaction } from '../../database/auditedTransaction.ts'
 import { invalid, refusal } from '../../runtime/commandError.ts'
@@ -14,8 +15,9 @@ import {
   deleteUser,
   findUser,
   findUserByUsername,
-  hasOtherEnabledAdmin,
   insertUser,
+  isLocked,
+  listEnabledAdmins,
   listUsers,
   mapUserOutput,
   type UserRow,
@@ -147,8 +149,15 @@ function changeUser(context: CommandContext, target: UserRow, request: UpdateUse
 function checkAdminChange({ db }: CommandContext, { userId, changes, ledgerIds }: UpdateUserRequest): void {
   if (changes.permissions) throw invalid('管理员账号权限不可修改')
   if (ledgerIds) throw invalid('管理员账号账套权限不可修改')
-  const steps = changes.isAdmin === false || changes.isEnabled === false
-  if (steps && !hasOtherEnabledAdmin(db, userId)) throw invalid('必须保留至少一个启用的管理员账号')
+  if (changes.isAdmin === false || changes.isEnabled === false) checkAdminsLeft(db, userId)
+}
+
+function checkAdminsLeft(db: DatabaseSync, leavingId: number): void {
+  const others = listEnabledAdmins(db).filter(({ id }) => id !== leavingId)
+  if (!others.every(isLocked)) return
+  const [locked] = others
+  const advice = locked ? `：${locked.username} 还没有密码，无法登录，请先为其设置密码` : ''
+  throw invalid(`必须保留至少一个启用的管理员账号${advice}`)
 }
 
 function appendUserLog(context: CommandContext, action: string, userId: number, details: object): void {

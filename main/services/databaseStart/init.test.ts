@@ -19,7 +19,7 @@ import {
   createNodeRuntimeContext,
   setRuntimeContext,
 } from '../../runtime/runtimeContext.ts'
-import { verifyPassword } from '../../security/password.ts'
+import { LOCKED_PASSWORD_HASH, verifyPassword } from '../../security/password.ts'
 import { initializeDatabase, reopenDatabase } from './init.ts'
 import { InitialPasswordRequiredError } from './initialPassword.ts'
 
@@ -70,7 +70,7 @@ test('books without admin: locked where another administrator can help, left for
   getDatabase().exec(`UPDATE users SET username = 'boss'`)
   initializeDatabase()
   const [, admin] = readUsers()
-  expect(admin!.hash).toMatch(/^scrypt\$/)
+  expect(admin!.hash).toBe(LOCKED_PASSWORD_HASH)
 
   getDatabase().exec(`DELETE FROM users WHERE username = 'admin'; UPDATE users SET is_enabled = 0`)
   expect(() => initializeDatabase()).toThrow(InitialPasswordRequiredError)

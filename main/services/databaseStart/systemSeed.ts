@@ -1,6 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { PERMISSION_KEYS } from '../../../shared/contracts/permissions.ts'
-import { hashPassword, hashUnknownPassword, isPlainTextPassword } from '../../security/password.ts'
+import { hashPassword, isPlainTextPassword, LOCKED_PASSWORD_HASH } from '../../security/password.ts'
+import { isLocked, listEnabledAdmins } from '../users/userAccounts.ts'
 import { InitialPasswordRequiredError, readInitialPassword } from './initialPassword.ts'
 
 export interface AdminSeedOptions {
@@ -37,9 +38,7 @@ function chooseAdminHash(
 ): string | undefined {
   const password = initialAdminPassword || readInitialPassword()
   if (password) return hashPassword(password)
-  if (db.prepare('SELECT 1 FROM users WHERE is_admin = 1 AND is_enabled = 1').get()) {
-    return hashUnknownPassword()
-  }
+  if (!listEnabledAdmins(db).every(isLocked)) return LOCKED_PASSWORD_HASH
   if (mayLackAdmin) return undefined
   throw new InitialPasswordRequiredError()
 }

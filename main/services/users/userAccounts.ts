@@ -4,7 +4,7 @@ import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
 import { parseJson } from '../../../shared/parseJson.ts'
 import { sqliteErrorCode } from '../../runtime/sqliteErrors.ts'
-import { hashPassword } from '../../security/password.ts'
+import { hashPassword, LOCKED_PASSWORD_HASH } from '../../security/password.ts'
 import { listUserLedgerIds } from './userLedgerAccess.ts'
 
 export interface UserRow {
@@ -86,12 +86,15 @@ export function deleteUser(db: DatabaseSync, userId: number): void {
   }
 }
 
-/** Whether the books would still have somebody to manage them without this user. */
-export function hasOtherEnabledAdmin(db: DatabaseSync, userId: number): boolean {
-  const other = db
-    .prepare('SELECT 1 FROM users WHERE id <> ? AND is_admin = 1 AND is_enabled = 1')
-    .get(userId)
-  return other !== undefined
+export function listEnabledAdmins(db: DatabaseSync): UserRow[] {
+  return db
+    .prepare(`SELECT ${COLUMNS} FROM users WHERE is_admin = 1 AND is_enabled = 1 ORDER BY id`)
+    .all() as unknown as UserRow[]
+}
+
+/** Nobody can sign in to such an account before an administrator sets its password. */
+export function isLocked(user: UserRow): boolean {
+  return user.password_hash === LOCKED_PASSWORD_HASH
 }
 
 export function mapUserOutput(db: DatabaseSync, row: UserRow): UserOutput {

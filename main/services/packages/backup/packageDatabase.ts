@@ -2,7 +2,7 @@ import { toNamespacedPath } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { getColumnNames } from '../../../database/migrations/migrationSchema.ts'
 import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../../../database/schema.ts'
-import { hashUnknownPassword } from '../../../security/password.ts'
+import { LOCKED_PASSWORD_HASH } from '../../../security/password.ts'
 import { LEDGER_TABLES, type LedgerTable } from './ledgerTables.ts'
 
 /** The indexes of a large ledger grow in many places at once. */
@@ -27,7 +27,6 @@ export function withPrivateDatabase<Result>(path: string, action: (db: DatabaseS
  * Nothing else ever gets into the file: no other client's row, no session and no password.
  */
 export function writeLedgerDatabase(db: DatabaseSync, sourcePath: string, ledgerId: number): void {
-  const passwordHash = hashUnknownPassword()
   // The finished file is checked as a whole, which is quicker than a look-up for each row.
   db.exec('PRAGMA foreign_keys = OFF; BEGIN')
   createCurrentSchema(db)
@@ -44,7 +43,9 @@ export function writeLedgerDatabase(db: DatabaseSync, sourcePath: string, ledger
   // Before the users, whose revisions each new grant would count up.
   copy('user_ledger_permissions', 'ledger_id = ?').run(ledgerId)
   const userValues = getColumnNames(db, 'users').map((name) => (name === 'password_hash' ? '?' : name))
-  db.prepare(`INSERT INTO main.users SELECT ${userValues.join(', ')} FROM books.users`).run(passwordHash)
+  db.prepare(`INSERT INTO main.users SELECT ${userValues.join(', ')} FROM books.users`).run(
+    LOCKED_PASSWORD_HASH,
+  )
   for (const table of ['user_preferences', 'system_settings']) copy(table, 'TRUE').run()
   db.exec('COMMIT; DETACH books')
 }

@@ -4,7 +4,7 @@ import type { LedgerImportResult } from '../../../../shared/contracts/requests/b
 import { auditedTransaction } from '../../../database/auditedTransaction.ts'
 import { resolveContainedPath } from '../../../files/containedPath.ts'
 import { formatLocalDateTime } from '../../../runtime/localTime.ts'
-import { hashUnknownPassword } from '../../../security/password.ts'
+import { LOCKED_PASSWORD_HASH } from '../../../security/password.ts'
 import type { LedgerBackupAttachment } from '../backup/backupManifest.ts'
 import { requireValidLedgerBackup } from '../backup/backupValidation.ts'
 import { withPrivateDatabase } from '../backup/packageDatabase.ts'
@@ -77,12 +77,11 @@ function grantLedger(db: DatabaseSync, grant: { userId: number; ledgerId: number
 
 /** They keep their names on the vouchers, but can do nothing until an administrator gives them a password. */
 function createMissingUsers(db: DatabaseSync): void {
-  db.function('hash_unknown_password', { directOnly: true }, hashUnknownPassword)
-  db.exec(
+  db.prepare(
     `INSERT INTO main.users (username, real_name, password_hash, permissions, is_admin, created_at)
-     SELECT username, real_name, hash_unknown_password(), '{}', 0, created_at FROM package.users
+     SELECT username, real_name, ?, '{}', 0, created_at FROM package.users
      WHERE username NOT IN (SELECT username FROM main.users) ORDER BY id`,
-  )
+  ).run(LOCKED_PASSWORD_HASH)
 }
 
 /** The validation has matched each attachment with exactly one row. */
