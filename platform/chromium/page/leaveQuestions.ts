@@ -19,17 +19,17 @@ export function answerLeaveQuestions(session: Session, mainFrameId: string, rule
   let leaving: { isPageReload: boolean; at: number } | undefined
 
   session.on('Page.frameRequestedNavigation', ({ frameId, reason }) => {
-    if (frameId === mainFrameId) leaving = { isPageReload: reason === 'reload', at: Date.now() }
+    if (frameId === mainFrameId) leaving = { isPageReload: reason === 'reload', at: performance.now() }
   })
   session.on('Page.frameStartedNavigating', ({ frameId }) => {
-    if (frameId === mainFrameId) leaving ??= { isPageReload: false, at: Date.now() }
+    if (frameId === mainFrameId) leaving ??= { isPageReload: false, at: performance.now() }
   })
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id === mainFrameId) leaving = undefined
   })
 
   function mayLeave(): boolean {
-    const begun = leaving && Date.now() - leaving.at < LEAVE_MS ? leaving : undefined
+    const begun = leaving && performance.now() - leaving.at < LEAVE_MS ? leaving : undefined
     leaving = undefined
     if (rules.takesOwnLeave()) return true
     if (begun) return begun.isPageReload || rules.mayNavigate()

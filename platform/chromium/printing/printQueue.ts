@@ -54,10 +54,10 @@ export async function awaitPrinter(latestJob: number): Promise<PrintAnswer> {
 
 /** Waits for a job that comes after this one. */
 export async function whenJobArrives(latestJob: number, waitMs: number): Promise<boolean> {
-  const latest = Date.now() + waitMs
+  const latest = performance.now() + waitMs
   do {
     if ((await readPrintQueue()).latestJob > latestJob) return true
     await wait(150)
-  } while (Date.now() < latest)
+  } while (performance.now() < latest)
   return false
 }

@@ -89,7 +89,7 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     const period = getActivePeriod()
     if (!canEdit()) return
     const changes = changeDate(store.getState(), date, period ? getPeriodDateRange(period) : null)
-    if (changes.date === undefined) screen.dateRefusedAt = Date.now()
+    if (changes.date === undefined) screen.dateRefusedAt = performance.now()
     store.setState(changes)
     loadNextNumber(screen).catch((error) => console.error('load next number failed', error))
   }

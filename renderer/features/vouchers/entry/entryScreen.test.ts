@@ -173,6 +173,19 @@ test('the press that hands in an impossible date saves nothing under the date be
   expect(entry.state().message?.text).toBe('凭证日期必须在当前会计期间内（2026-03-01 ~ 2026-03-31）')
 })
 
+test('a later press saves, also when the clock was set back in between', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  entry.handleDateChange('2026-04-05')
+  vi.advanceTimersByTime(1000)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  await entry.handleSave()
+  expect(books.vouchers).toHaveLength(1)
+})
+
 test('a refused save leaves everything as it was typed', async () => {
   const entry = openEntry()
   await entry.refresh()

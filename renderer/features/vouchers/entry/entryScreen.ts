@@ -30,7 +30,7 @@ export interface EntryScreen {
   lastSave: Promise<boolean> | null
   /** The next voucher after a save still waits for its date and number. */
   isTakingNext: boolean
-  /** When a typed date was refused last, in milliseconds. */
+  /** When a typed date was refused last, by a clock that nobody can set back. */
   dateRefusedAt: number
   /** Called when the screen stands, and the returned function when it goes: then no answer is wanted any more. */
   open: () => () => void
@@ -77,7 +77,7 @@ export function createEntryScreen(
     subjects: null,
     lastSave: null,
     isTakingNext: false,
-    dateRefusedAt: 0,
+    dateRefusedAt: -Infinity,
     isOpen: () => isOpen,
     open: () => {
       isOpen = true

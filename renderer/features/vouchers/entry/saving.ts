@@ -32,7 +32,7 @@ export async function handleSave(screen: EntryScreen): Promise<void> {
   const state = screen.store.getState()
   if (screen.isTakingNext && !state.rows.some(hasDraftRowContent)) return
   // The typed date was refused this very moment: nobody wants the voucher under the date before.
-  if (Date.now() - screen.dateRefusedAt < SAME_PRESS_MS) return
+  if (performance.now() - screen.dateRefusedAt < SAME_PRESS_MS) return
   const { isClosedPeriod, isReadonlyVoucher, isEditableSavedVoucher } = readModes(state, getActivePeriod())
   if (isClosedPeriod || !isReadonlyVoucher) {
     await saveVoucher(screen)
