@@ -151,6 +151,32 @@ test('errors that no screen has caught are reported', async () => {
   window.destroy()
 })
 
+test('no shortcut reaches the browser, not even in the middle of a Chinese word', async () => {
+  const window = openWindow()
+  await window.load({ ui: 'main' })
+  const session = await platform.engine.sessionOf(window)
+  await window.contents.runScript(`{
+    window.keys = []
+    addEventListener('keydown', (event) => keys.push([event.key, event.isComposing, event.defaultPrevented]))
+    summary.focus()
+  }`)
+  const press = (key: string, windowsVirtualKeyCode: number, modifiers = 0) =>
+    session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, windowsVirtualKeyCode, modifiers })
+  await press('p', 80, 2)
+  await session.send('Input.imeSetComposition', { text: 'huo', selectionStart: 3, selectionEnd: 3 })
+  await press('p', 80, 2)
+  await press('F7', 118)
+  // The input method has taken this one.
+  await press('Process', 229, 2)
+  expect(await window.contents.runScript('keys')).toEqual([
+    ['p', false, true],
+    ['p', true, true],
+    ['F7', true, true],
+    ['Process', true, false],
+  ])
+  window.destroy()
+})
+
 test('the user answers the questions of the page itself', async () => {
   const window = openWindow()
   await window.load({ ui: 'main' })

@@ -33,7 +33,7 @@ test('a page keeps what is typed, its focus and its dialog while another tab sho
   await page.waitForSelector('[name="subject"]')
 })
 
-test('the Enter that takes a composed word is no command', async () => {
+test('the Enter that takes a composed word is no command, but Ctrl+S is one in the middle of it', async () => {
   await leaveDialog()
   await page.focus('[aria-label="凭证录入摘要"]')
   const keyboard = await page.createCDPSession()
@@ -41,7 +41,11 @@ test('the Enter that takes a composed word is no command', async () => {
   await page.keyboard.press('Enter')
   await keyboard.send('Input.insertText', { text: '货款' })
   await page.keyboard.press('Enter')
-  expect(await page.evaluate(() => window.trial.entered)).toEqual(['收到货款一货款'])
+  await keyboard.send('Input.imeSetComposition', { text: 'yi', selectionStart: 2, selectionEnd: 2 })
+  await page.keyboard.down('Control')
+  await page.keyboard.press('s')
+  await page.keyboard.up('Control')
+  expect(await page.evaluate(() => window.trial.entered)).toEqual(['收到货款一货款', '保存 收到货款一货款yi'])
 })
 
 test('a half typed month moves no period', async () => {

@@ -4,7 +4,15 @@ import { scriptDesktop } from '../../renderer/state/requests/bridge.fake.ts'
 import { useUnsaved } from '../../renderer/state/workspace/editNotices.ts'
 import type { TabDescriptor } from '../../renderer/state/workspace/tabs.ts'
 import { useUIStore } from '../../renderer/state/workspace/uiStore.ts'
-import { Button, DialogPanel, Field, Page, Root, TextInput } from '../../renderer/ui/index.ts'
+import {
+  Button,
+  DialogPanel,
+  Field,
+  Page,
+  Root,
+  TextInput,
+  usePageCommands,
+} from '../../renderer/ui/index.ts'
 
 /** The frame with a scripted main process and two small pages, for `frame.browser.test.ts`. */
 const desktop = scriptDesktop({
@@ -36,7 +44,7 @@ function TrialPage({ title }: { title: string }) {
   const [isSaving, setSaving] = useState(false)
   useUnsaved(`${title} · 摘要`, summary !== '', isSaving, '[name="subject"]')
   return (
-    <Page>
+    <Page ref={usePageCommands({ s: () => entered.push(`保存 ${summary}`) })}>
       <TextInput
         aria-label={`${title}摘要`}
         value={summary}

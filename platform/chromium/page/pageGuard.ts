@@ -19,8 +19,9 @@ export function guardPage({ asksToClose, minWidth, minHeight, isDevelopment }: G
   const refuse = (event: Event) => event.preventDefault()
 
   function isBrowserShortcut(event: KeyboardEvent): boolean {
+    // The input method has taken this key. Those that it lets through reach the browser, also in mid-word.
+    if (event.keyCode === 229) return false
     const key = event.key.toLowerCase()
-    if (event.isComposing || key === 'process') return false
     if (/^(f\d+|browser\w+|launch\w+)$/.test(key)) return key !== 'f11'
     // Ctrl with Alt types characters on many keyboards.
     if (event.altKey && event.ctrlKey) return false

@@ -124,3 +124,13 @@ test('Enter chooses the subject that begins with the typed text, else the first 
     await user.see(`当前科目：${chosen}`)
   }
 })
+
+test('a subject list follows the letters of a Chinese word while it is composed', async () => {
+  await user.openList('科目')
+  const keyboard = await application.page.createCDPSession()
+  await keyboard.send('Input.imeSetComposition', { text: 'yin', selectionStart: 3, selectionEnd: 3 })
+  await user.see('没有符合的选项')
+  await keyboard.send('Input.insertText', { text: '银行存' })
+  await user.press('option', '1002 银行存款')
+  await user.see('当前科目：1002 银行存款')
+})

@@ -76,6 +76,8 @@ export function LongSelect<Value extends string | number>({
               <Combobox.Input
                 placeholder="输入编码或名称查找"
                 spellCheck={false}
+                // The kit would filter only after the word: by then a click in mid-word has met another list.
+                onCompositionStart={(event) => event.preventBaseUIHandler()}
                 className="h-8 w-full bg-transparent pr-2.5 pl-[34px] outline-none"
               />
             </div>
