@@ -89,7 +89,7 @@ test('the notice follows a close and a reopening, which move the period of the v
   expect(await user.readPage()).not.toContain('凭证仍在')
 })
 
-test('a click on a tab takes over the month just typed, and typing goes on in the page', async () => {
+test('a click takes over the month just typed, and typing goes on where it led', async () => {
   const user = await signIn('administrator')
   await user.openFeature('账务处理', '凭证录入')
   await user.see('单位：甲公司')
@@ -101,6 +101,13 @@ test('a click on a tab takes over the month just typed, and typing goes on in th
   await user.settle(() => {})
   await user.type('房租')
   expect(await user.page.$eval('input[aria-label="voucher-row-summary"]', ({ value }) => value)).toBe('房租')
+
+  await user.page.click('[aria-label="选择会计期间"]', { count: 3 })
+  await user.type('2026-11')
+  await user.page.click('::-p-aria([name="voucher-row-credit"])')
+  await user.type('1208')
+  expect(await user.readPeriod()).toBe('2026年11月')
+  expect(await user.page.$eval('input[aria-label="voucher-row-credit"]', ({ value }) => value)).toBe('1208')
 })
 
 test('another ledger: typed work is asked about, and the request to show a voucher ends', async () => {

@@ -59,6 +59,22 @@ test('a refused voucher gets no key that was meant for the next one', async () =
   await press('新建')
 })
 
+test.each(['click', 'Tab'])(
+  'a date is typed, left by %s, and what follows lands in the grid',
+  async (way) => {
+    await page.click('input[id]', { count: 3 })
+    await type('18')
+    if (way === 'Tab') await type('⇥⇥⇥⇥⇥1208')
+    else {
+      await page.click('::-p-aria([name="voucher-row-credit"])')
+      await type('1208')
+    }
+    expect(await page.$eval('input[id]', (field) => field.value)).toBe('2026/03/18')
+    expect(await readFirstRow()).toEqual(['', '', '', '1208'])
+    await press('新建')
+  },
+)
+
 test('Enter in the last amount makes a row, and the next key already lands in it', async () => {
   for (let row = 0; row < 4; row++) await type(`第${row}行⏎⏎⏎⏎`)
   await type('第4行')

@@ -30,6 +30,7 @@ export function useEntryFocus(cells: GridCells, wanted: CellAddress | null, isSa
 function useDisabledFocus(cells: GridCells): void {
   const lastFocused = useRef<HTMLElement | null>(null)
   const isWaiting = useRef(true)
+  const isFocusUnderway = useFocusUnderway()
 
   useLayoutEffect(() => {
     const panel = findPanel(cells)
@@ -47,6 +48,7 @@ function useDisabledFocus(cells: GridCells): void {
     const panel = findPanel(cells)
     const isLost = focused === null || focused === document.body || focused.matches(':disabled')
     if (!isLost && !(isWaiting.current && focused === panel)) return
+    if (isLost && isFocusUnderway()) return
     const place = lastFocused.current?.isConnected ? lastFocused.current : cells.find(FIRST_CELL)
     if (place && !place.matches(':disabled')) {
       place.focus({ preventScroll: true })
@@ -55,6 +57,28 @@ function useDisabledFocus(cells: GridCells): void {
       panel?.focus({ preventScroll: true })
     }
   })
+}
+
+/**
+ * Between two fields the focus is nowhere for a moment, and the one that is left may draw the screen anew just then: a
+ * date, or the month above the page. The returned function tells whether the focus is on its way to a control.
+ */
+function useFocusUnderway(): () => boolean {
+  const next = useRef<HTMLElement | null>(null)
+  useLayoutEffect(() => {
+    const listening = new AbortController()
+    const options = { capture: true, signal: listening.signal }
+    const note = ({ relatedTarget }: FocusEvent) => {
+      next.current = relatedTarget instanceof HTMLElement ? relatedTarget : null
+    }
+    const forget = () => {
+      next.current = null
+    }
+    document.addEventListener('focusout', note, options)
+    document.addEventListener('focusin', forget, options)
+    return () => listening.abort()
+  }, [])
+  return () => next.current?.isConnected === true && !next.current.matches(':disabled')
 }
 
 function findPanel(cells: GridCells): HTMLElement | null | undefined {
