@@ -12,6 +12,7 @@ import { syncBuiltinESMExports } from 'node:module'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { crashAfterChanges } from '../../test/support/diskCrash.ts'
+import { startSecondProcess } from '../../test/support/secondProcess.ts'
 import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { ensurePrimaryDatabasePath } from './databaseLocation.ts'
 
@@ -119,3 +120,27 @@ test.each(['data', `data/${NAME}`])(
     expect(() => ensurePrimaryDatabasePath(options)).toThrow(`链接所指的位置不存在：${link}。`)
   },
 )
+
+test('write-protected books are refused by name until the protection is gone', async () => {
+  const paths = ['', '-wal'].map((suffix) => target() + suffix)
+  for (const path of paths) write(path, 'the books')
+  const { ended } = startSecondProcess(`
+    import { chmodSync, chownSync } from 'node:fs'
+    import { ensurePrimaryDatabasePath } from './main/database/databaseLocation.ts'
+    // Nothing is protected from root.
+    if (process.getuid?.() === 0) {
+      for (const path of ${JSON.stringify([root, userDataPath, dirname(target()), ...paths])}) chownSync(path, 65534, 65534)
+      process.setuid(65534)
+    }
+    const open = () => ensurePrimaryDatabasePath(${JSON.stringify(options)})
+    for (const path of ${JSON.stringify(paths)}) {
+      chmodSync(path, 0o444)
+      try { open() } catch (error) { console.log(error.message) }
+      chmodSync(path, 0o644)
+      open()
+    }
+    process.disconnect()`)
+  expect(await ended).toBe(
+    paths.map((path) => `账簿文件不能写入：${path}。请取消它的只读属性，或检查权限后重试。\n`).join(''),
+  )
+})

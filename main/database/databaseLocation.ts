@@ -1,5 +1,14 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { findLinkOnWay } from '../files/containedPath.ts'
 import { withDatabaseReplacementLock } from '../files/databaseSwitch/switchLock.ts'
@@ -31,7 +40,21 @@ const SQLITE_SIDECAR_SUFFIXES = ['', '-wal', '-shm', '-journal']
 const TAKEOVER_WAIT_MS = 60_000
 
 export function ensurePrimaryDatabasePath(options: DatabasePathOptions): DatabaseLocation {
-  return ensureRuntimeDatabasePath(PRIMARY_DATABASE_FILE_NAME, options)
+  const location = ensureRuntimeDatabasePath(PRIMARY_DATABASE_FILE_NAME, options)
+  refuseWriteProtected(location.targetPath)
+  return location
+}
+
+/** SQLite would open it all the same, and give what it makes beside it the same protection, for good. */
+function refuseWriteProtected(databasePath: string): void {
+  for (const path of SQLITE_SIDECAR_SUFFIXES.map((suffix) => databasePath + suffix)) {
+    try {
+      accessSync(path, constants.W_OK)
+    } catch (cause) {
+      if ((cause as NodeJS.ErrnoException).code === 'ENOENT') continue
+      throw new Error(`账簿文件不能写入：${path}。请取消它的只读属性，或检查权限后重试。`, { cause })
+    }
+  }
 }
 
 /** The database file to open, in a folder that can be written; an older version's database is copied in. */

@@ -160,7 +160,7 @@ test.each([
       db.close()
       db = new DatabaseSync(books, { readOnly: true })
     },
-    message: '迁移 runner 需要可写连接；只读原库请先创建副本',
+    message: '账簿文件不能写入：',
   },
   {
     refused: 'books of a newer program',
@@ -175,7 +175,7 @@ test.each([
 ])('refuses $refused', ({ prepare, message }) => {
   writeOlderBooks(6, '')
   prepare()
-  expect(() => runDatabaseMigrations(db)).toThrow(new Error(message))
+  expect(() => runDatabaseMigrations(db)).toThrow(message)
 })
 
 test('waits for no other writer longer than the connection does', () => {

@@ -51,7 +51,7 @@ export function runDatabaseMigrations(
   { backupDirectory }: { backupDirectory?: string } = {},
 ): MigrationRunResult {
   if (db.isTransaction) throw new Error('迁移 runner 不允许嵌套在外部事务中')
-  if (isReadOnly(db)) throw new Error('迁移 runner 需要可写连接；只读原库请先创建副本')
+  if (isReadOnly(db)) throw new Error(`账簿文件不能写入：${db.location()}`)
   requireGaplessSteps()
 
   const result: MigrationRunResult = {
