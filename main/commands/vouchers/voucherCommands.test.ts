@@ -186,6 +186,18 @@ test('only an unaudited voucher of that ledger can be changed', async () => {
   expect(await change({ voucherId: audited.voucherId })).toMatchObject({ message: '仅未审核凭证可修改' })
 })
 
+test('no voucher is edited out of a closed month', async () => {
+  const { voucherId } = await saveTestVoucher(admin, ledgerId)
+  db.exec(`UPDATE periods SET is_closed = 1; UPDATE ledgers SET current_period = '2026-02'`)
+  const moved = { ...voucher, voucherId, voucherDate: '2026-02-01' }
+  expect(await refuse(updateVoucherCommand, moved)).toMatchObject({
+    code: 'VALIDATION_ERROR',
+    message: CLOSED,
+  })
+  db.exec('UPDATE periods SET is_closed = 0')
+  await runCommand(clerk, updateVoucherCommand, moved)
+})
+
 test('an update never overwrites what its user has not seen', async () => {
   const { voucherId } = await saveTestVoucher(admin, ledgerId)
   const other = await saveTestVoucher(admin, ledgerId, { summary: '另一笔' })

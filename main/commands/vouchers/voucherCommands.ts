@@ -33,7 +33,7 @@ import {
   normalizeUpdateVoucherPayload,
   normalizeVoucherPeriodPayload,
 } from './voucherPayloads.ts'
-import { ensureVoucherPeriod } from './voucherPeriod.ts'
+import { ensureVoucherPeriod, requireOpenPeriod } from './voucherPeriod.ts'
 
 const appendVoucherLog = createObjectLog('voucher', 'voucher')
 
@@ -87,9 +87,10 @@ export const updateVoucherCommand: Command<SavedVoucher> = (context, payload) =>
     requireVoucherEntry(context, payload)
     const changes = normalizeUpdateVoucherPayload(context, payload)
     const { voucherId, ledgerId, voucherDate, entries } = changes
-    const before = loadUnauditedVoucher(context, voucherId, ledgerId)
+    const { period: monthBefore, ...before } = loadUnauditedVoucher(context, voucherId, ledgerId)
     requireUnchangedEntries(context, changes)
     const { period } = ensureVoucherPeriod(context, ledgerId, voucherDate, 'date')
+    requireOpenPeriod(context, ledgerId, monthBefore, { ledgerId, voucherId, requestedPeriod: monthBefore })
     try {
       updateVoucherWithEntries(context.db, { voucherId, ledgerId, period, voucherDate, entries })
     } catch (error) {
@@ -126,9 +127,9 @@ function checkSource(
 
 function loadUnauditedVoucher({ db }: CommandContext, voucherId: number, ledgerId: number) {
   const voucher = db
-    .prepare('SELECT id, ledger_id, voucher_number, status FROM vouchers WHERE id = ?')
+    .prepare('SELECT id, ledger_id, period, voucher_number, status FROM vouchers WHERE id = ?')
     .get(voucherId) as
-    | { id: number; ledger_id: number; voucher_number: number; status: VoucherStatus }
+    | { id: number; ledger_id: number; period: string; voucher_number: number; status: VoucherStatus }
     | undefined
   if (!voucher) throw refusal('NOT_FOUND', '凭证不存在', { voucherId })
   if (voucher.ledger_id !== ledgerId) throw invalid('凭证不属于当前账套')

@@ -105,12 +105,15 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
 
   function handleEnableEdit() {
     const period = getActivePeriod()
-    const { isSavedVoucher, isClosedPeriod, isEditableSavedVoucher } = readModes(store.getState(), period)
-    if (!isSavedVoucher) return
+    const state = store.getState()
+    const { isClosedPeriod, isEditableSavedVoucher } = readModes(state, period)
+    if (!state.loadedVoucher) return
     if (isClosedPeriod) {
       store.setState({ message: bad(buildClosedPeriodEditMessage(period ?? '')) })
     } else if (!isEditableSavedVoucher) {
       store.setState({ message: bad('仅未审核凭证可修改，当前凭证为只读。') })
+    } else if (state.isMonthClosed) {
+      store.setState({ message: bad(buildClosedPeriodEditMessage(state.loadedVoucher.period)) })
     } else {
       store.setState({ isEditMode: true, message: null, focus: { ...cells.findEditorCell() } })
     }

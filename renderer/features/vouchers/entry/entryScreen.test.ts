@@ -336,6 +336,19 @@ test('a period closed elsewhere closes the grid', async () => {
   expect(entry.state().message?.text).toMatch(/^当前会计期间（2026-03）已结账/)
 })
 
+test('a voucher of a closed month is not opened for changes from the next month either', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  await entry.handleSave()
+  books.closedPeriods.add('2026-03')
+  useLedgerStore.getState().updateCurrentLedgerPeriod('2026-04')
+  await entry.refresh(1)
+  entry.handleEnableEdit()
+  expect(entry.state().isEditMode).toBe(false)
+  expect(entry.state().message?.text).toMatch(/^当前会计期间（2026-03）已结账/)
+})
+
 test('a voucher filled in from an electronic one keeps its date, names its source, and is offered once', async () => {
   const source = { ...SOURCE }
   const entry = openEntry(source)

@@ -30,6 +30,8 @@ export interface VoucherOnGrid {
   electronicSource: ElectronicVoucherDraft | null
   /** The saved voucher on the grid; null for a new one. */
   loadedVoucher: VoucherSummaryRow | null
+  /** The saved voucher stands in a month that is closed, while the user works in another. */
+  isMonthClosed: boolean
   /** One of its entries as they stood when it came onto the grid; null while that is not known. */
   storedEntryId: number | null
   /** The saved voucher's rows that its cash-flow items came with; null once the user has confirmed an allocation. */
@@ -109,6 +111,7 @@ export function createNewVoucher(date: string): VoucherOnGrid {
     rows: padRows([]),
     electronicSource: null,
     loadedVoucher: null,
+    isMonthClosed: false,
     storedEntryId: null,
     rowsOfStoredItems: null,
     isEditMode: true,

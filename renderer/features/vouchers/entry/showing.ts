@@ -157,5 +157,10 @@ async function showVoucher(
 async function readVoucher({ ledgerId }: EntryScreen, voucherId: number): Promise<StoredVoucher | null> {
   if (ledgerId === null) return null
   const [voucher] = await bridge.api.voucher.list({ ledgerId, voucherId })
-  return voucher ? { voucher, entries: await bridge.api.voucher.entries(voucherId) } : null
+  if (!voucher) return null
+  const [entries, month] = await Promise.all([
+    bridge.api.voucher.entries(voucherId),
+    voucher.period === getActivePeriod() ? null : bridge.api.period.status(ledgerId, voucher.period),
+  ])
+  return { voucher, entries, isMonthClosed: month?.is_closed === 1 }
 }

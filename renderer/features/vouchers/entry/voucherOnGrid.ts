@@ -18,6 +18,7 @@ type Changes = Partial<EntryState>
 export interface StoredVoucher {
   voucher: VoucherSummaryRow
   entries: VoucherEntryRow[]
+  isMonthClosed: boolean
 }
 
 /** Clears the grid for the next new voucher. */
@@ -59,7 +60,8 @@ export function takeNavigableVouchers(
 }
 
 /** Shows a saved voucher as it is stored, closed to changes. */
-export function putVoucherOnGrid({ chart }: EntryState, { voucher, entries }: StoredVoucher): VoucherOnGrid {
+export function putVoucherOnGrid({ chart }: EntryState, stored: StoredVoucher): VoucherOnGrid {
+  const { voucher, entries, isMonthClosed } = stored
   const rows = padRows(entries.map((entry) => toGridRow(entry, chart)))
   return {
     ...NOTHING_OPEN,
@@ -70,6 +72,7 @@ export function putVoucherOnGrid({ chart }: EntryState, { voucher, entries }: St
     rows,
     electronicSource: null,
     loadedVoucher: voucher,
+    isMonthClosed,
     storedEntryId: entries[0]?.id ?? null,
     rowsOfStoredItems: rows,
     isEditMode: false,
@@ -84,8 +87,10 @@ export function putVoucherOnGrid({ chart }: EntryState, { voucher, entries }: St
 export function followStoredVoucher(state: EntryState, stored: StoredVoucher): Changes {
   if (state.isEditMode) return { loadedVoucher: stored.voucher }
   const shown = putVoucherOnGrid(state, stored)
-  const { loadedVoucher, storedEntryId } = shown
-  return shown.baselineSignature === state.baselineSignature ? { loadedVoucher, storedEntryId } : shown
+  const { loadedVoucher, isMonthClosed, storedEntryId } = shown
+  return shown.baselineSignature === state.baselineSignature
+    ? { loadedVoucher, isMonthClosed, storedEntryId }
+    : shown
 }
 
 /** After an update: the rules may have given cash rows their items. The entries stand in the order of the rows. */
