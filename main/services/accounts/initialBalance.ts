@@ -19,14 +19,14 @@ export interface InitialBalanceInput {
 }
 
 /**
- * The whole chart by code. Balances of subjects that are gone do not show. Once a later January holds any row, a
- * subject without one shows the balance it goes on from: a sheet would send a blank back as a typed zero.
+ * The whole chart by code. Balances of subjects that are gone do not show. In a later January, a subject without a
+ * row shows the balance that it goes on from.
  */
 export function listInitialBalances(db: DatabaseSync, ledgerId: number, period: string): InitialBalanceRow[] {
   return readTransaction(db, () => {
     const chart = listStoredBalances(db, ledgerId, period)
+    if (chart.length === 0 || !isPeriod(period)) return chart
     const stored = listOpeningAmounts(db, ledgerId, period)
-    if (stored.size === 0) return chart
     const olderBalances = sumOlderBalances(db, { ledgerId, period })
     return chart.map((row) => {
       if (stored.has(row.subject_code)) return row
@@ -53,7 +53,7 @@ export function saveInitialBalances(
   withLaterJanuariesFollowing(db, [place], () => {
     ensurePeriodRow(db, ledgerId, period)
     writeBalances(db, place, balances, olderBalances)
-    // A January that opens with no amount at all is one that nobody has opened yet: a blank sheet was saved.
+    // Zeros alone open no January: it goes on from the year before.
     const hasAmount = [...readOpening().values()].some(Boolean)
     if (!hasAmount && isCarriedJanuary(start_period, period)) removeZeroRows(db, place)
   })

@@ -212,24 +212,21 @@ test('however many Januaries follow, each year is summed once before a change an
   expect(sums.mock.calls.map(([, , months]) => months)).toEqual([...years, ...years])
 })
 
-test('a January with a few typed rows lists the older balances beside them, for a sheet to send back', async () => {
+test('a January lists what its year opens with, and a few typed rows leave the others with the open December', async () => {
   const books = await openClosingBooks({ startPeriod: '2025-12' })
   const list = async () =>
-    (await books.run(listInitialBalancesCommand, { period: '2026-01' }))
-      .filter((row) => row.debit_amount || row.credit_amount)
-      .map((row) => `${row.subject_code} ${row.debit_amount / 100} ${row.credit_amount / 100}`)
+    Object.fromEntries(
+      (await books.run(listInitialBalancesCommand, { period: '2026-01' }))
+        .map((row) => [row.subject_code, (row.debit_amount - row.credit_amount) / 100] as const)
+        .filter(([, yuan]) => yuan !== 0),
+    )
   await books.saveOpening('2025-12', OPENING)
-  expect(await list()).toEqual([])
+  expect(await list()).toEqual(OPENING)
   await books.saveOpening('2026-01', { ...TYPED, 1122: 0, 1123: 100 })
   await books.book(PURCHASE)
-  expect(await list()).toEqual([
-    '1123 100 0',
-    '1403 30 0',
-    '1405 20 0',
-    '2202 0 30',
-    '2241 0 20',
-    '4001 0 100',
-  ])
+  const opening = { 1123: 100, 4001: -100, ...PURCHASE, ...TYPED }
+  expect(await list()).toEqual(opening)
+  expect(await books.readBalances('opening', '2026-01-01')).toEqual(opening)
 })
 
 test('a carried balance above the limit for typed amounts can be saved as it stands, and only so', async () => {

@@ -109,14 +109,32 @@ test('a success does not stand under amounts typed after it', async () => {
   expect(await user.readPage()).not.toContain('期初余额保存成功')
 })
 
+test('a later January shows the year before, and only what is typed there is stored', async () => {
+  await user.press('button', '刷新')
+  await user.see('1,006.50')
+  await enterMonth('202703')
+  await user.see('期初期间：2027-01')
+  await user.see('1,006.50')
+  await user.press('textbox', '搜索科目')
+  await user.type('1405⏎20⏎2241⏎20⏎')
+  await user.pressCommand('s')
+  await user.see('期初余额保存成功')
+  expect(listStored('2027-01')).toEqual(['1405 2000 0', '2241 0 2000'])
+})
+
+async function enterMonth(digits: string) {
+  await page.locator('[aria-label="选择会计期间"]').click({ count: 3 })
+  await user.type(`${digits}⏎`)
+}
+
 function readFocusedCell(): Promise<string | null | undefined> {
   return page.evaluate(() => document.activeElement?.ariaLabel)
 }
 
-function listStored(): string[] {
+function listStored(period = '2026-01'): string[] {
   const rows = db.prepare(
     `SELECT subject_code || ' ' || debit_amount || ' ' || credit_amount AS row
-     FROM initial_balances ORDER BY ledger_id, subject_code`,
+     FROM initial_balances WHERE period = ? ORDER BY ledger_id, subject_code`,
   )
-  return rows.all().map(({ row }) => row as string)
+  return rows.all(period).map(({ row }) => row as string)
 }

@@ -41,12 +41,13 @@ export function openSheet(balances: readonly InitialBalanceRow[]): OpeningSheet 
  * with the rows that were typed meanwhile; nothing while the sheet still agrees with them.
  */
 export function catchUpSheet(
-  { rows, savedRows }: OpeningSheet,
+  sheet: OpeningSheet,
   balances: readonly InitialBalanceRow[],
 ): OpeningSheet | undefined {
+  const { savedRows } = sheet
   const storedRows = balances.map(toRow)
   if (!holdsOtherAmounts(storedRows, savedRows) && !holdsOtherAmounts(savedRows, storedRows)) return undefined
-  const typed = byCode(rows.filter((row, index) => isChanged(row, savedRows[index])))
+  const typed = byCode(listTypedRows(sheet))
   const merged = storedRows.map((row) => typed.get(row.code) ?? row)
   return { rows: merged, savedRows: storedRows, totals: sumRows(merged) }
 }
@@ -88,6 +89,11 @@ export function filterRows(rows: readonly OpeningRow[], keyword: string): readon
   if (!wanted) return rows
   const wantedName = wanted.toLowerCase()
   return rows.filter(({ code, name }) => code.includes(wanted) || name.toLowerCase().includes(wantedName))
+}
+
+/** The rows that differ from the saved ones. */
+export function listTypedRows({ rows, savedRows }: OpeningSheet): readonly OpeningRow[] {
+  return rows.filter((row, index) => isChanged(row, savedRows[index]))
 }
 
 /** Empty amounts too: they remove what is stored for the subject. */

@@ -9,6 +9,7 @@ import {
   type AmountSide,
   catchUpSheet,
   findAmountFault,
+  listTypedRows,
   type OpeningSheet,
   openSheet,
   toEntries,
@@ -75,7 +76,7 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
     const { id } = owner
     setWork('saving')
     try {
-      // Every row is sent: those that nobody has touched must not bring old amounts back.
+      // The amounts balance only together with those that nobody has touched.
       const caughtUp = catchUpSheet(saved, await bridge.api.initialBalance.list(id, period))
       if (caughtUp) {
         setSheet(caughtUp)
@@ -83,7 +84,8 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
           isPageThere() ? `${OUTDATED}，本次未保存。已载入最新金额并保留您的修改，请核对后再保存` : OUTDATED,
         )
       }
-      const entries = toEntries(saved.rows)
+      // In a later January, a subject that is not sent goes on following the year before.
+      const entries = toEntries(period === owner.start_period ? saved.rows : listTypedRows(saved))
       await succeeded(bridge.api.initialBalance.save({ ledgerId: id, period, entries }))
     } catch (failure) {
       const text = failureText(failure, '保存期初余额失败')
