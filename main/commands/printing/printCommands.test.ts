@@ -7,7 +7,12 @@ import { provideFakeWindows } from '../../../test/support/fakeWindows.ts'
 import { buildJournalPayload } from '../../../test/support/features/journalPrint.ts'
 import { openPrintBooks } from '../../../test/support/features/printBooks.ts'
 import { insertTestSnapshot } from '../../../test/support/features/reportSnapshots.ts'
-import { getPrintJobDirectory, PRINT_JOB_TTL_MS } from '../../services/printing/jobs/jobStore.ts'
+import { readStoredAccessTime } from '../../services/printing/jobs/jobFile.ts'
+import {
+  getPrintJobDirectory,
+  getPrintJobFilePath,
+  PRINT_JOB_TTL_MS,
+} from '../../services/printing/jobs/jobStore.ts'
 import { getPathPreference } from '../../services/settings/pathPreference.ts'
 import {
   disposePrintJobCommand as dispose,
@@ -112,19 +117,27 @@ test('a job belongs to its creator and the administrators, as long as the ledger
   expect(await codeFor(creator)).toBe('UNAUTHORIZED')
 })
 
-test('every access starts the twelve hours anew; when they are over, the preview closes with the job', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
+test('every access starts the twelve hours anew, and they never end before an open preview', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   const { admin, prepare, runtime } = await openBooks()
   const windows = provideFakeWindows()
   const jobId = await prepare({ type: 'voucher', voucherIds: [1] })
-  for (const command of [openPreview, getStatus]) {
+  for (const command of [getStatus, openPreview]) {
     vi.advanceTimersByTime(PRINT_JOB_TTL_MS)
     await runCommand<unknown>(admin, command, { jobId })
   }
+  vi.advanceTimersByTime(2 * PRINT_JOB_TTL_MS)
+  const seenByOthers = readStoredAccessTime(getPrintJobFilePath(runtime, jobId))!
+  expect(Date.now() - seenByOthers).toBeLessThan(PRINT_JOB_TTL_MS / 2)
+  // The machine sleeps over night, and its timers with it.
+  vi.setSystemTime(Date.now() + 2 * PRINT_JOB_TTL_MS)
+  expect((await getStatus(admin, { jobId })).error).toBeNull()
   expect(windows.list()).toHaveLength(1)
+
+  for (const preview of windows.list()) preview.destroy()
   vi.advanceTimersByTime(PRINT_JOB_TTL_MS + 1)
   expect((await getStatus(admin, { jobId })).error?.code).toBe('NOT_FOUND')
-  expect([windows.list(), readdirSync(getPrintJobDirectory(runtime))]).toEqual([[], []])
+  expect(readdirSync(getPrintJobDirectory(runtime))).toEqual([])
 })
 
 test("a book's settings change one by one, and are its creator's for the next book of that kind", async () => {

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { refusal } from '../../../runtime/commandError.ts'
 import type { UserData } from '../../../runtime/runtimeContext.ts'
-import { closePreviewWindow } from '../windows/trackedPreviews.ts'
+import { closePreviewWindow, getPreviewWindow } from '../windows/trackedPreviews.ts'
 import { findStoredJob, readStoredAccessTime, writeJobFile, writeStoredAccessTime } from './jobFile.ts'
 import type { PrintJob } from './printJob.ts'
 
@@ -47,11 +47,11 @@ export function deletePrintJob(runtime: UserData, jobId: string): void {
   removeJob(getPrintJobFilePath(runtime, jobId))
 }
 
-/** Removes the jobs that no process has used for their lifetime, and damaged files. */
+/** Removes the jobs that no process has used for their lifetime, and damaged files. One on the screen is in use. */
 export function pruneExpiredPrintJobs(runtime: UserData, now = Date.now()): void {
   const isOld = (time: number) => now - time > PRINT_JOB_TTL_MS
   for (const [filePath, job] of printJobs)
-    if (isOld(job.lastAccessAt) && !existsSync(filePath)) removeJob(filePath)
+    if (isOld(job.lastAccessAt) && !getPreviewWindow(job) && !existsSync(filePath)) removeJob(filePath)
 
   const folder = getPrintJobDirectory(runtime)
   for (const entry of existsSync(folder) ? readdirSync(folder, { withFileTypes: true }) : []) {
@@ -70,9 +70,9 @@ function isWaste(filePath: string, isOld: (time: number) => boolean): boolean {
   if (!filePath.endsWith('.json')) return false
   const storedTime = readStoredAccessTime(filePath)
   if (storedTime === undefined) return true
-  return (
-    storedTime !== null && isOld(Math.max(storedTime, printJobs.get(filePath)?.lastAccessAt ?? storedTime))
-  )
+  const job = printJobs.get(filePath)
+  if (storedTime === null || (job && getPreviewWindow(job))) return false
+  return isOld(Math.max(storedTime, job?.lastAccessAt ?? storedTime))
 }
 
 function removeJob(filePath: string): void {

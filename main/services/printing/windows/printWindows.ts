@@ -2,6 +2,7 @@ import { pageFileUrl } from '../../../../platform/pageFileUrl.ts'
 import type { AppWindow } from '../../../../platform/windows.ts'
 import { appendCliE2eEvent } from '../../../runtime/cliE2eEvents.ts'
 import type { UserData } from '../../../runtime/runtimeContext.ts'
+import { touchPrintJob } from '../jobs/jobStore.ts'
 import { type PrintJob, requirePreviewModel } from '../jobs/printJob.ts'
 import { OFF_SCREEN, openPageWindow } from '../pageWindow.ts'
 import { buildPagedPrintPreviewHtml } from '../preview/previewPage.ts'
@@ -14,6 +15,8 @@ export interface HeldJob {
   job: PrintJob
   assertAccess: AssertAccess
 }
+
+const RENEWAL_MS = 10 * 60 * 1000
 
 /** Previews whose pages are still loading. */
 const openings = new WeakMap<PrintJob, Promise<unknown>>()
@@ -61,6 +64,7 @@ async function createPreviewWindowForJob(
       if (!tracked) return
       bindPrintWindow(created.contents, { jobId: job.id, url: pageFileUrl(pageFilePath), assertAccess })
       trackPreviewWindow(job, created)
+      renewWhileOpen(runtime, job, created)
     },
   ).catch((error) => {
     // A job that was disposed of has taken its window along.
@@ -76,4 +80,17 @@ async function createPreviewWindowForJob(
   const webContentsId = window.contents.id
   appendCliE2eEvent('print.preview.window-opened', { jobId: job.id, webContentsId, shown, tracked })
   return window
+}
+
+/** Other processes know only from the job's file that it is in use. */
+function renewWhileOpen(runtime: UserData, job: PrintJob, preview: AppWindow): void {
+  const timer = setInterval(() => {
+    try {
+      touchPrintJob(runtime, job)
+    } catch {
+      // The disk is full, or a virus scanner holds the file: the next time does it.
+    }
+  }, RENEWAL_MS)
+  timer.unref()
+  preview.onceClosed(() => clearInterval(timer))
 }
