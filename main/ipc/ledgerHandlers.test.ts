@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs'
+import type { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, test } from 'vitest'
 import type { FakeWindow } from '../../platform/windows.fake.ts'
 import { createTestContext, createTestRuntime } from '../../test/support/commandContext.ts'
 import { createTestIpc, type TestIpc } from '../../test/support/ipc.ts'
 import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
+import { issueSession, resolveSessionActor } from '../security/sessionAuthority.ts'
 import { getRuntimeLogFilePath } from '../services/logs/runtimeLogger.ts'
 import { registerLedgerHandlers } from './ledgerHandlers.ts'
 
@@ -12,12 +14,13 @@ const SESSION_DENIED = '登录态已失效或无权访问，请重新登录'
 const draft = { name: '甲公司', standardType: 'enterprise', startPeriod: '2026-01' }
 
 let folder: string
+let db: DatabaseSync
 let ipc: TestIpc
 let admin: FakeWindow
 
 beforeEach(() => {
   folder = createTemporaryFolder()
-  const db = openTestDatabase()
+  db = openTestDatabase()
   ipc = createTestIpc(db, createTestRuntime(folder))
   registerLedgerHandlers(ipc)
   admin = ipc.openWindow(createTestContext({ db, isAdmin: true }).actor)
@@ -77,4 +80,37 @@ test('a window in which nobody has signed in reads nothing and writes nothing', 
     error: SESSION_DENIED,
     errorCode: 'UNAUTHORIZED',
   })
+})
+
+test('whoever makes or deletes a ledger goes on in that window, and signs in again everywhere else', async () => {
+  const { id } = createTestContext({ db, permissions: { ledger_settings: true } }).actor!
+  const signIn = () => resolveSessionActor(db, issueSession(db, id), 'ipc')
+  const window = ipc.openWindow(signIn())
+  for (const [request, argument, left] of [
+    ['ledger:create', draft, 1],
+    ['ledger:delete', { ledgerId: 1, riskAcknowledged: true }, 0],
+  ] as const) {
+    const otherWindow = ipc.openWindow(signIn())
+    const commandLine = signIn().session
+    // What the page asks next may already be there when the first answer is given.
+    const [reply, ledgers] = await Promise.all([
+      ipc.messages.call(window, request, argument),
+      ipc.messages.call(window, 'ledger:list'),
+    ])
+    expect(reply).toMatchObject({ success: true })
+    expect(ledgers).toHaveLength(left)
+    await expect(ipc.messages.call(otherWindow, 'ledger:list')).rejects.toThrow(SESSION_DENIED)
+    expect(() => resolveSessionActor(db, commandLine, 'cli')).toThrow(SESSION_DENIED)
+  }
+  db.exec(`UPDATE users SET password_hash = 'changed' WHERE id = ${id}`)
+  await expect(ipc.messages.call(window, 'ledger:list')).rejects.toThrow(SESSION_DENIED)
+})
+
+test('a creation that fails at its end leaves the user signed in as before, and nothing behind', async () => {
+  const window = ipc.openWindow(createTestContext({ db, permissions: { ledger_settings: true } }).actor)
+  db.exec(`CREATE TEMP TRIGGER full_disk BEFORE INSERT ON main.auth_sessions
+    BEGIN SELECT RAISE(ROLLBACK, 'disk full'); END`)
+  expect(await ipc.messages.call(window, 'ledger:create', draft)).toMatchObject({ success: false })
+  expect(await ipc.messages.call(window, 'ledger:list')).toEqual([])
+  expect(await ipc.messages.call(admin, 'ledger:list')).toEqual([])
 })

@@ -87,6 +87,15 @@ test('an import asks only a signed-in user for a folder, and answers with the le
   })
 })
 
+test('whoever imports a ledger goes on in that window, and signs in again everywhere else', async () => {
+  const { packagePath } = await backUp(books.admin, ledgerId)
+  const manager = books.signIn({ permissions: { ledger_settings: true } })
+  const [window, otherWindow] = [ipc.openWindow(manager.actor), ipc.openWindow(manager.actor)]
+  expect(await ipc.messages.call(window, 'backup:import', { packagePath })).toMatchObject({ success: true })
+  expect(await ipc.messages.call(window, 'backup:list', 2)).toEqual([])
+  await expect(ipc.messages.call(otherWindow, 'backup:list', 2)).rejects.toThrow(SESSION_DENIED_MESSAGE)
+})
+
 test('a package that is gone is told apart from a request that was refused', async () => {
   const { backupId, packagePath } = await backUp(books.admin, ledgerId)
   await backUp(books.admin, ledgerId)

@@ -53,8 +53,19 @@ export function createCommandContextFromEvent(
   services: SessionServices,
   event: RequestEvent,
 ): CommandContext {
+  const { windowSessions, runtime } = services
+  const { id } = event.sender
   const actor = getSessionByEvent(services, event)
-  return createCommandContext({ db: services.getDatabase(), runtime: services.runtime, actor })
+  const asked = windowSessions.get(id)
+  return createCommandContext({
+    db: services.getDatabase(),
+    runtime,
+    actor,
+    takeSession(session) {
+      // Nobody else who has signed in there meanwhile is put out, and no page that has gone comes back.
+      if (asked && windowSessions.get(id) === asked) windowSessions.set(id, session)
+    },
+  })
 }
 
 // Guards for handlers that open a dialog or read a file before their command runs.

@@ -20,7 +20,7 @@ export function sessionDenied(cause?: unknown): CommandError {
   return error
 }
 
-/** Opens a session for a user whose password has just been verified. */
+/** Opens a session for a user whose password, or whose session until now, has just been verified. */
 export function issueSession(db: DatabaseSync, userId: number): SessionIdentity {
   const token = randomBytes(32).toString('hex')
   const createdAt = new Date().toISOString()
@@ -57,6 +57,10 @@ export function resolveSessionActor(
     source,
     session: { userId, authRevision, token, createdAt },
   }
+}
+
+export function isSessionValid(db: DatabaseSync, identity: SessionIdentity): boolean {
+  return findSessionUser(db, identity) !== undefined
 }
 
 /** Ends this one session; the user's other sessions go on. */

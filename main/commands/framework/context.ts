@@ -15,6 +15,7 @@ export function createCommandContext(fields: ContextFields = {}): CommandContext
     actor: fields.actor ?? null,
     outputMode: fields.outputMode ?? 'json',
     now: fields.now ?? new Date(),
+    takeSession: fields.takeSession ?? undefined,
   }
 }
 

@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { CommandErrorCode, ErrorDetails } from '../../runtime/commandError.ts'
 import type { RuntimeContext } from '../../runtime/runtimeContext.ts'
-import type { CommandActor } from '../../security/sessionIdentity.ts'
+import type { CommandActor, SessionIdentity } from '../../security/sessionIdentity.ts'
 
 export interface CommandFailure {
   code: CommandErrorCode | 'INTERNAL_ERROR'
@@ -19,6 +19,8 @@ export interface CommandContext {
   actor: CommandActor | null
   outputMode: 'json' | 'pretty'
   now: Date
+  /** Where a window asks: puts another session of the same user in the place of the one that it asked with. */
+  takeSession?: (session: SessionIdentity) => void
 }
 
 /** Every command of every feature: never throws, takes an untrusted payload. */

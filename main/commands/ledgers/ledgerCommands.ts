@@ -27,6 +27,7 @@ import {
 } from '../framework/authz.ts'
 import { writeContextDiagnostic } from '../framework/contextDiagnostics.ts'
 import { appendActorOperationLog } from '../framework/operationLog.ts'
+import { withOwnGrantsResult } from '../framework/ownGrants.ts'
 import { withCommandResult } from '../framework/result.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
 import {
@@ -56,7 +57,7 @@ export const getLedgerYearOverviewCommand: Command<LedgerYearOverview> = (contex
   })
 
 export const createLedgerCommand: Command<{ id: number }> = (context, payload) =>
-  withAuditedCommandResult(context, () => {
+  withOwnGrantsResult(context, () => {
     const request = normalizeCreateLedgerPayload(payload)
     const actor = requireCommandPermission(context.actor, 'ledger_settings')
     const standardType = assertStandardType(request.standardType)
@@ -102,7 +103,7 @@ export const updateLedgerCommand: Command<{ id: number }> = (context, payload) =
 
 /** Ledgers without a checked backup and a checked archive go only when the user has acknowledged that. */
 export const deleteLedgerCommand: Command<{ ledgerId: number }> = (context, payload) =>
-  withAuditedCommandResult(context, () => {
+  withOwnGrantsResult(context, () => {
     const { ledgerId, riskAcknowledged } = normalizeDeleteLedgerPayload(payload)
     requireLedgerSettings(context, ledgerId)
     const risk = getLedgerDeletionRiskSnapshot(context.db, ledgerId)

@@ -20,6 +20,7 @@ import { rememberFolderOf } from '../../services/settings/pathPreference.ts'
 import { requireCommandActor } from '../framework/authz.ts'
 import { type Replacement, runDatabaseReplacement } from '../framework/fileOperationReplacement.ts'
 import { appendActorOperationLog } from '../framework/operationLog.ts'
+import { renewSession } from '../framework/ownGrants.ts'
 import { withCommandResult } from '../framework/result.ts'
 import type { Command, CommandContext } from '../framework/types.ts'
 import { BACKUPS } from './backupCommands.ts'
@@ -36,7 +37,7 @@ interface PlannedImport extends ImportSource {
   manifestDigest: string
 }
 
-/** A user who is no administrator is granted the new ledger, and has to sign in again. */
+/** A user who is no administrator is granted the new ledger. */
 export const importBackupCommand: Command<BackupImportResult> = (context, payload) =>
   withCommandResult(context, () => {
     requirePackageRights(context, null)
@@ -55,11 +56,16 @@ export const importBackupCommand: Command<BackupImportResult> = (context, payloa
         measureFile(source.backupPath).checksum,
       ],
     })
-    return runDatabaseReplacement<BackupImportResult>(
+    let goOn = () => {}
+    const imported = runDatabaseReplacement<BackupImportResult>(
       context,
       { operationId, kind: 'backup_import', describe },
-      (replacement) => importLedger(context, { ...source, operationId, manifestDigest }, replacement),
+      (replacement) => {
+        goOn = importLedger(context, { ...source, operationId, manifestDigest }, replacement)
+      },
     )
+    goOn()
+    return imported
   })
 
 function locateByRecord(context: CommandContext, fields: Record<string, unknown>): ImportSource {
@@ -82,13 +88,15 @@ function readManifest(manifestPath: string): unknown {
   return manifest
 }
 
+/** Answers what is left to do once the new books are in place. */
 function importLedger(
   context: CommandContext,
   { backupPath, manifestPath, record, operationId, manifestDigest }: PlannedImport,
   { targetPath, commitCandidate, planAssets }: Replacement,
-): void {
+): () => void {
   requirePackageRights(context, record?.ledger_id ?? null)
   const actor = requireCommandActor(context.actor)
+  let goOn = () => {}
   importLedgerBackupArtifact({
     backupPath,
     manifestPath,
@@ -116,9 +124,11 @@ function importLedger(
           },
         },
       )
+      goOn = renewSession(context, db)
       commitCandidate(db, { ...result, operationId })
     },
     preparedAssets: ({ stagedAssets, finalAssets }) =>
       planAssets({ assetPath: finalAssets, assetDigest: treeDigest(stagedAssets) }),
   })
+  return goOn
 }

@@ -28,7 +28,7 @@ export interface NewLedger {
   operatorIsAdmin: boolean
 }
 
-/** Creates a ledger that is ready for its first voucher. An ordinary user who creates one is signed out. */
+/** Creates a ledger that is ready for its first voucher. Granting it ends an ordinary user's sessions. */
 export function createLedgerWithTemplate(
   db: DatabaseSync,
   input: NewLedger,

@@ -82,7 +82,6 @@ async function openImportedLedger(ledgerId: number, isSameUser: () => boolean): 
     const wallpaper = await bridge.api.settings.wallpaper()
     if (isSameUser()) useWallpaperStore.getState().setWallpaper(wallpaper)
   } catch (error) {
-    // Whoever was granted the new ledger has been signed out by that.
     if (isSameUser()) showMessage(failureText(error, '加载账套列表失败'))
   }
 }
