@@ -1,8 +1,17 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createTestLedger, runCommand, saveTestVoucher } from '../../../test/support/books.ts'
 import { watchFileChanges } from '../../../test/support/diskCrash.ts'
 import {
@@ -120,6 +129,7 @@ test.each<[string, () => unknown]>([
     () => rmSync(addAttachment(admin, ledgerId, { name: 'a.pdf', text: 'a' }).storedPath),
   ],
   ['备份缺少用户壁纸文件：chief', () => rmSync(addWallpaper(admin))],
+  ['备份文件没有完整写入磁盘', loseUnfinishedFiles],
   [
     '电子凭证记录 映射缺失：77',
     async () => {
@@ -140,6 +150,16 @@ test.each<[string, () => unknown]>([
   expect(readdirSync(directoryPath)).toEqual([])
   expect(await runCommand(admin, listBackupsCommand)).toEqual([])
 })
+
+function loseUnfinishedFiles(): void {
+  const { close } = DatabaseSync.prototype
+  const spy = vi.spyOn(DatabaseSync.prototype, 'close').mockImplementation(function (this: DatabaseSync) {
+    const path = this.location() ?? ''
+    close.call(this)
+    if (path.endsWith('.tmp')) truncateSync(path)
+  })
+  onTestFinished(() => spy.mockRestore())
+}
 
 test('no backup is put into the data folder', async () => {
   const directoryPath = join(admin.runtime.userDataPath, 'wallpapers', 'user-1')

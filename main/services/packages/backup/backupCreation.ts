@@ -15,7 +15,7 @@ import {
   type LedgerBackupSettingsAsset,
 } from './backupManifest.ts'
 import { copyLedgerAttachments, copyLedgerSettingsAssets } from './packageAssets.ts'
-import { withPrivateDatabase, writeLedgerDatabase } from './packageDatabase.ts'
+import { assertHoldsLedger, withPrivateDatabase, writeLedgerDatabase } from './packageDatabase.ts'
 import { checkSourceLinks } from './packageSchema.ts'
 
 export interface LedgerBackupInput {
@@ -51,14 +51,15 @@ export function createLedgerBackupArtifact({
 
   // SQLite opens no path of more than 512 bytes, and the final one has the ledger's name in it twice.
   const unfinishedPath = join(backupDir, `${randomBytes(4).toString('hex')}.tmp`)
-  const files = withPrivateDatabase(unfinishedPath, (db) => {
-    writeLedgerDatabase(db, sourcePath, ledgerId)
+  const { voucherCount, ...files } = withPrivateDatabase(unfinishedPath, (db) => {
+    const voucherCount = writeLedgerDatabase(db, sourcePath, ledgerId)
     const attachments = auditedTransaction(db, () => copyLedgerAttachments(db, packageDir))
     const settingsAssets = copyLedgerSettingsAssets(db, { packageDir, userDataPath })
     checkDatabaseIntegrity(db)
     checkSourceLinks(db)
-    return { attachments, settingsAssets }
+    return { voucherCount, attachments, settingsAssets }
   })
+  assertHoldsLedger(unfinishedPath, { ledgerId, voucherCount })
   renameEntry(unfinishedPath, backupPath)
 
   const measure = measureFile(backupPath)

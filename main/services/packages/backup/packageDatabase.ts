@@ -10,12 +10,13 @@ const CACHE_KIB = 64 * 1024
 
 /**
  * Opens a database file that nobody else knows of yet, and closes it as one file without a log. It is thrown away
- * after a failure and flushed when it is published, so that it needs no flushes of its own.
+ * after a failure and flushed when it is published, so that it needs no flushes of its own. Nor does its journal touch
+ * the disk: on Windows a virus scanner that still reads the file keeps it there, and SQLite would undo what was written.
  */
 export function withPrivateDatabase<Result>(path: string, action: (db: DatabaseSync) => Result): Result {
   const db = new DatabaseSync(toNamespacedPath(path), { timeout: 5000 })
   try {
-    db.exec(`PRAGMA synchronous = OFF; PRAGMA journal_mode = DELETE; PRAGMA cache_size = -${CACHE_KIB}`)
+    db.exec(`PRAGMA synchronous = OFF; PRAGMA journal_mode = MEMORY; PRAGMA cache_size = -${CACHE_KIB}`)
     return action(db)
   } finally {
     db.close()
@@ -24,9 +25,10 @@ export function withPrivateDatabase<Result>(path: string, action: (db: DatabaseS
 
 /**
  * Fills a new database with one ledger of the books, as they stood at one moment, and with the users and settings.
- * Nothing else ever gets into the file: no other client's row, no session and no password.
+ * Nothing else ever gets into the file: no other client's row, no session and no password. Answers the number of
+ * vouchers.
  */
-export function writeLedgerDatabase(db: DatabaseSync, sourcePath: string, ledgerId: number): void {
+export function writeLedgerDatabase(db: DatabaseSync, sourcePath: string, ledgerId: number): number {
   // The finished file is checked as a whole, which is quicker than a look-up for each row.
   db.exec('PRAGMA foreign_keys = OFF; BEGIN')
   createCurrentSchema(db)
@@ -37,8 +39,10 @@ export function writeLedgerDatabase(db: DatabaseSync, sourcePath: string, ledger
   const copy = (table: string, condition: string) =>
     db.prepare(`INSERT INTO main.${table} SELECT * FROM books.${table} WHERE ${condition}`)
   if (copy('ledgers', 'id = ?').run(ledgerId).changes === 0) throw new Error('账套不存在')
+  let voucherCount = 0
   for (const table of LEDGER_TABLES) {
-    copy(table.name, conditionOf(table)).run(...(table.belongsThrough ? [] : [ledgerId]))
+    const { changes } = copy(table.name, conditionOf(table)).run(...(table.belongsThrough ? [] : [ledgerId]))
+    if (table.name === 'vouchers') voucherCount = Number(changes)
   }
   // Before the users, whose revisions each new grant would count up.
   copy('user_ledger_permissions', 'ledger_id = ?').run(ledgerId)
@@ -48,6 +52,25 @@ export function writeLedgerDatabase(db: DatabaseSync, sourcePath: string, ledger
   )
   for (const table of ['user_preferences', 'system_settings']) copy(table, 'TRUE').run()
   db.exec('COMMIT; DETACH books')
+  return voucherCount
+}
+
+/** Looks into the finished file anew: what the connection that wrote it has seen need not have reached the disk. */
+export function assertHoldsLedger(
+  path: string,
+  { ledgerId, voucherCount }: { ledgerId: number; voucherCount: number },
+): void {
+  const db = new DatabaseSync(toNamespacedPath(path), { readOnly: true, timeout: 5000 })
+  try {
+    const ledger = db
+      .prepare('SELECT (SELECT count(*) FROM vouchers) AS voucherCount FROM ledgers WHERE id = ?')
+      .get(ledgerId)
+    if (ledger?.voucherCount !== voucherCount) throw new Error('账套或凭证缺失')
+  } catch (cause) {
+    throw new Error('备份文件没有完整写入磁盘，请重新备份', { cause })
+  } finally {
+    db.close()
+  }
 }
 
 /** Both forms go through an index, so that other ledgers cost nothing, and bring the rows nearly in their order. */
