@@ -118,6 +118,21 @@ test('a cancelled export is no failure, an unanswered request names the commands
   await expect.poll(() => window.isClosed(), { timeout: 15_000 }).toBe(true)
 })
 
+test('the status tells of the latest press alone', async () => {
+  const { read, seeStatus, choose, click } = await openPreview(buildModel(1))
+  const [layout, firstExport] = [Promise.withResolvers(), Promise.withResolvers()]
+  const replies = [layout.promise, firstExport.promise, { success: true, filePath: '/a.pdf' }]
+  answer = () => replies.shift()
+  await choose('scalePercent', '80')
+  await click('export-pdf')
+  await click('export-pdf')
+  await seeStatus('打印版 PDF 已导出。')
+  firstExport.resolve({ success: false, error: '打印已取消' })
+  layout.resolve({ success: true, model: buildModel(2) })
+  await expect.poll(() => read('.page-label')).toHaveLength(2)
+  await seeStatus('打印版 PDF 已导出。')
+})
+
 test('the exported page shows its pages, and offers nothing that needs the application', async () => {
   const { run, read, seeStatus } = await openPreview(buildModel(2), true)
   await seeStatus('共 2 页')

@@ -35,6 +35,7 @@ export function runPreview(
   let model = firstModel
   let activeSettings = defaultSettings
   let isLayingOut = false
+  let lastPress = 0
 
   function say(text: string, tone: 'plain' | 'good' | 'warning' | 'bad' = 'plain'): void {
     element('status').textContent = text
@@ -59,23 +60,26 @@ export function runPreview(
     Object.assign(globalThis, { __PRINT_PREVIEW_MODEL__: model })
     applySettings(model.settings)
     showCards(model)
-    sayPages()
   }
 
-  /** Whatever goes wrong ends on the status line. */
+  /** Whatever goes wrong ends on the status line, which tells of the latest press alone. */
   async function ask<Data>(
     request: () => Promise<LegacyIpcResult<Data>>,
     failureText: string,
-    onSuccess: (data: Data) => void,
+    saySuccess: () => void,
+    take: (data: Data) => void = () => {},
   ): Promise<void> {
+    const press = ++lastPress
+    let sayOutcome = saySuccess
     try {
       const reply = await request()
-      if (reply.success) onSuccess(reply)
-      else if (reply.cancelled) sayPages()
-      else say(reply.error || failureText, 'bad')
+      if (reply.success) take(reply)
+      else if (reply.cancelled) sayOutcome = sayPages
+      else sayOutcome = () => say(reply.error || failureText, 'bad')
     } catch (error) {
-      say((error as Error | undefined)?.message || failureText, 'bad')
+      sayOutcome = () => say((error as Error | undefined)?.message || failureText, 'bad')
     }
+    if (press === lastPress) sayOutcome()
   }
 
   async function refreshPreviewModel(settings: PrintPreviewSettings): Promise<void> {
@@ -90,6 +94,7 @@ export function runPreview(
     await ask(
       () => printPreview.updatePreviewSettings({ jobId, settings }),
       '更新打印预览失败',
+      sayPages,
       (reply) => renderPreviewModel(reply.model),
     )
     isLayingOut = false
@@ -148,5 +153,6 @@ export function runPreview(
     onClick('export-pdf', () => triggerExportPdf(jobId))
     onClick('close-window', () => window.close())
     renderPreviewModel(firstModel)
+    sayPages()
   })
 }
