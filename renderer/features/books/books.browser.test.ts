@@ -126,6 +126,7 @@ test('Enter chooses the subject that begins with the typed text, else the first 
 })
 
 test('a subject list follows the letters of a Chinese word while it is composed', async () => {
+  await user.openFeature('账簿查询', '科目明细账')
   await user.openList('科目')
   const keyboard = await application.page.createCDPSession()
   await keyboard.send('Input.imeSetComposition', { text: 'yin', selectionStart: 3, selectionEnd: 3 })
@@ -133,4 +134,23 @@ test('a subject list follows the letters of a Chinese word while it is composed'
   await keyboard.send('Input.insertText', { text: '银行存' })
   await user.press('option', '1002 银行存款')
   await user.see('当前科目：1002 银行存款')
+})
+
+test('the full-screen view of a drill-down opens once, not with every later ledger', async () => {
+  await user.chooseLedger('甲公司（企业）')
+  await user.openFeature('账簿查询', '科目余额表')
+  await user.press('button', '全屏查看')
+  await application.page.locator('::-p-aria([role="dialog"]) ::-p-text(银行存款)').click({ button: 'right' })
+  await user.press('menuitem', '查询明细账')
+  await user.see('1002 银行存款 · ')
+  // Closing leads back to the balances, in their own view.
+  await user.press('button', '关闭')
+  await user.see('借贷总计')
+  await user.press('button', '关闭')
+
+  const answer = application.hold('book:subjectBalances')
+  await user.chooseLedger('乙公司（企业）')
+  await user.see('查询中...')
+  await user.settle(answer)
+  expect(await user.readPage()).not.toMatch(/查询中|关闭/)
 })

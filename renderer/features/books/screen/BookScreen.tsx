@@ -19,6 +19,8 @@ type BookScreenProps<Row extends BookRow> = BookPageProps & { book: Book<Row> }
 /** What a tab keeps when its screen begins afresh. */
 interface TabMemory {
   lastSubjectCode: string
+  /** The request that has had its full-screen view. Later ledgers and months begin on the page. */
+  previewedRequest: number | null
 }
 
 const OUTPUT_LABELS: Record<BookOutput, string> = { print: '打印预览', xlsx: '导出 Excel', pdf: '导出 PDF' }
@@ -27,7 +29,7 @@ const OUTPUT_LABELS: Record<BookOutput, string> = { print: '打印预览', xlsx:
 export function BookScreen<Row extends BookRow>(props: BookScreenProps<Row>) {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
   const period = useLedgerStore((state) => state.currentLedger?.current_period)
-  const memory = useRef<TabMemory>({ lastSubjectCode: '' })
+  const memory = useRef<TabMemory>({ lastSubjectCode: '', previewedRequest: null })
   const { book: _book, isActive: _isActive, ...params } = props
   return <OpenBook key={JSON.stringify([ledgerId, period, params])} {...props} memory={memory} />
 }
@@ -47,7 +49,12 @@ function OpenBook<Row extends BookRow>({
   const tabId = useContext(WorkspaceTab)
   const { openTab } = useUIStore.getState()
 
-  useLoadWhenShown(session, () => session.start(memory.current.lastSubjectCode))
+  useLoadWhenShown(session, () => {
+    const { presetOpenPreview = false, queryRequestKey = 0 } = params
+    const { lastSubjectCode, previewedRequest } = memory.current
+    memory.current.previewedRequest = queryRequestKey
+    return session.start(lastSubjectCode, presetOpenPreview && queryRequestKey !== previewedRequest)
+  })
   useEffect(() => {
     if (filters.subjectCode) memory.current.lastSubjectCode = filters.subjectCode
   }, [filters.subjectCode, memory])

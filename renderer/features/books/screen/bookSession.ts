@@ -53,7 +53,7 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
   }
 
   /** Loads the lists, and queries when the tab was opened for that. */
-  async function start(earlierSubjectCode: string): Promise<void> {
+  async function start(earlierSubjectCode: string, opensFullScreen: boolean): Promise<void> {
     if (ledgerId === undefined || !bridge.isDesktop) return
     try {
       const lists = await loadBookLists(ledgerId, book.loadsItems)
@@ -65,7 +65,7 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
       return
     }
     const isComplete = !book.findMissingChoice?.(store.getState().filters)
-    if (params.autoQuery && isComplete && findLedger()) await executeQuery(params.presetOpenPreview)
+    if (params.autoQuery && isComplete && findLedger()) await executeQuery(opensFullScreen)
   }
 
   async function executeQuery(opensFullScreen = false): Promise<void> {
