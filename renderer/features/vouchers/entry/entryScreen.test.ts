@@ -385,20 +385,45 @@ async function saveEarlierVoucher() {
 }
 
 test.each([
-  ['new', '2026-03-18', null, '2026-02-01'],
+  '2026-03-18',
   // The first is also the date that a voucher has while its month is being read.
-  ['new', '2026-03-01', null, '2026-02-01'],
-  ['pre-filled', '2026-03-09', SOURCE, '2026-03-09'],
-])('a %s voucher gets the typed date %s back with its month', async (_, typed, source, inFebruary) => {
+  '2026-03-01',
+])('an empty voucher gets the typed date %s back with its month', async (typed) => {
   await saveEarlierVoucher()
-  const entry = openEntry(source)
+  const entry = openEntry()
   await entry.visit('2026-03')
   entry.handleDateChange(typed)
-  expect(await entry.visit('2026-02')).toBe(inFebruary)
+  expect(await entry.visit('2026-02')).toBe('2026-02-01')
   entry.handleDateChange('2026-02-07')
   expect(await entry.visit('2026-03')).toBe(typed)
   expect(entry.isUnsaved()).toBe(true)
   expect(await entry.visit('2026-02')).toBe('2026-02-07')
+})
+
+test.each([
+  ['half-typed', null, '2026-03-20'],
+  ['pre-filled', SOURCE, '2026-03-18'],
+])('a %s voucher is not booked in a month that was only looked at', async (_, source, date) => {
+  await saveEarlierVoucher()
+  const entry = openEntry(source)
+  await entry.visit('2026-03')
+  entry.typeVoucher('6')
+  expect(await entry.visit('2026-02')).toBe(date)
+  await entry.handleSave()
+  expect(entry.state().message?.text).toBe('凭证日期必须在当前会计期间内（2026-02-01 ~ 2026-02-28）')
+  entry.handleDateChange('2026-02-07')
+  expect(await entry.visit('2026-03')).toBe('2026-02-07')
+  expect(books.vouchers).toHaveLength(1)
+})
+
+test('a voucher typed before its month was read keeps that month', async () => {
+  const entry = openEntry()
+  const answerList = hold('voucher:list')
+  await entry.refresh()
+  entry.typeVoucher('6')
+  const date = entry.visit('2026-02')
+  answerList()
+  expect(await date).toBe('2026-03-01')
 })
 
 test.each<[string, (entry: Entry) => Promise<void>]>([
@@ -409,8 +434,8 @@ test.each<[string, (entry: Entry) => Promise<void>]>([
   const entry = openEntry()
   await entry.visit('2026-03')
   entry.handleDateChange('2026-03-18')
-  entry.typeVoucher('6')
   await entry.visit('2026-02')
+  entry.typeVoucher('6')
   await leave(entry)
   expect(await entry.visit('2026-03')).toBe('2026-03-20')
 })

@@ -5,6 +5,7 @@ import { createNewVoucher, type EntryState, NOTHING_OPEN, type VoucherOnGrid } f
 import {
   buildDraftSignature,
   createEmptyRow,
+  hasDraftRowContent,
   padRows,
   toAmountText,
   type VoucherEntryGridRow,
@@ -27,15 +28,17 @@ export function clearGrid(state: EntryState, period: string | null): VoucherOnGr
 }
 
 /**
- * A new voucher goes along into another period, and takes a date there; a pre-filled one keeps its own. A date that
- * was typed in that period comes before both.
+ * An empty new voucher goes along into another period, and takes the date that was typed there, or a usual one. One
+ * that holds anything keeps its date: a look at another month must not book it there.
  */
 export function enterPeriod(state: EntryState, period: string | null): Changes {
-  if (state.loadedVoucher || !period || state.date.startsWith(period)) return {}
+  if (state.loadedVoucher || !period || state.date.startsWith(period) || holdsAnything(state)) return {}
   const date = datePreliminarily(state.date, period)
-  const dated = state.electronicSource ? {} : { date, defaultDate: date, awaitsDefaultDate: true }
-  const typedDate = state.typedDates[period]
-  return typedDate ? { ...dated, date: typedDate } : dated
+  return { date: state.typedDates[period] ?? date, defaultDate: date, awaitsDefaultDate: true }
+}
+
+function holdsAnything({ electronicSource, rows }: EntryState): boolean {
+  return electronicSource !== null || rows.some(hasDraftRowContent)
 }
 
 function datePreliminarily(currentDate: string, period: string | null): string {
@@ -54,7 +57,7 @@ export function takeNavigableVouchers(
     const fresh = vouchers.find(({ id }) => id === state.loadedVoucher?.id)
     return fresh ? { ...known, loadedVoucher: fresh } : known
   }
-  if (!state.awaitsDefaultDate || !period) return known
+  if (!state.awaitsDefaultDate || !period || !state.date.startsWith(period)) return known
   const defaultDate = getDefaultVoucherDateForNewVoucher(period, vouchers, state.newVoucherDateStrategy)
   return { ...known, defaultDate, date: state.typedDates[period] ?? defaultDate, awaitsDefaultDate: false }
 }
