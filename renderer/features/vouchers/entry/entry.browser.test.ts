@@ -75,6 +75,22 @@ test.each(['click', 'Tab'])(
   },
 )
 
+test.each([
+  { keys: '-888', amount: '', sign: '-' },
+  { keys: '100+50', amount: '100', sign: '+' },
+  { keys: '1e5', amount: '1', sign: 'e' },
+  { keys: '1.5.25', amount: '1.5', sign: '.' },
+  { keys: '100+⌫200', amount: '200' },
+  { keys: '-⌫888', amount: '888' },
+  { keys: '-⇥⇤888', amount: '888' },
+  { keys: '1,234.56', amount: '1234.56' },
+])('$keys in an amount cell makes "$amount"', async ({ keys, amount, sign }) => {
+  await type(`⏎⏎${keys}`)
+  expect((await readFirstRow())[2]).toBe(amount)
+  expect(await readMessage()).toBe(sign ? `金额不能含“${sign}”，请清空此格后重新输入` : '')
+  await press('新建')
+})
+
 test('Enter in the last amount makes a row, and the next key already lands in it', async () => {
   for (let row = 0; row < 4; row++) await type(`第${row}行⏎⏎⏎⏎`)
   await type('第4行')
@@ -108,10 +124,7 @@ test('a match is chosen by a slow click, too', async () => {
 })
 
 test('a dialog takes the focus and gives it back to the grid', async () => {
-  await page.keyboard.down('Shift')
-  await page.keyboard.press('Tab')
-  await page.keyboard.up('Shift')
-  await page.keyboard.press('Enter')
+  await type('⇤⏎')
   await page.waitForSelector('[role="dialog"]')
   await type('工商')
   await page.keyboard.press('Tab')
@@ -157,9 +170,16 @@ const KEYS: Record<string, KeyInput> = { '⏎': 'Enter', '⇥': 'Tab', '⌫': 'B
 /** Types as fast as the page takes it. */
 async function type(keys: string) {
   for (const key of keys) {
-    if (KEYS[key]) await page.keyboard.press(KEYS[key])
+    if (key === '⇤') await goBack()
+    else if (KEYS[key]) await page.keyboard.press(KEYS[key])
     else await page.keyboard.type(key)
   }
+}
+
+async function goBack() {
+  await page.keyboard.down('Shift')
+  await page.keyboard.press('Tab')
+  await page.keyboard.up('Shift')
 }
 
 async function pressSave() {

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
-import { bad, good, parseDate } from '../../../ui/index.ts'
+import { bad, good, type Message, parseDate } from '../../../ui/index.ts'
 import type { VoucherPrintLayout } from '../VoucherPrintDialog.tsx'
 import {
   allocateCashFlow,
@@ -13,9 +13,11 @@ import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { CASH_FLOW_DIALOG_CLOSED, type EntryState, SUBJECT_DIALOG_CLOSED } from './entryState.ts'
 import { readModes } from './entryView.ts'
+import { findAmountFault } from './grid/amountText.ts'
 import type { GridCells } from './grid/gridCells.ts'
 import type { VoucherEntryGridRow } from './grid/gridRow.ts'
 import {
+  type AmountSide,
   autoBalance,
   type CellAddress,
   CREDIT_COLUMN,
@@ -69,6 +71,8 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
   const enterCell = change(({ rows }, cell: CellAddress) => moveOn(rows, cell))
   const enterSubjectCell = change(enterSubject)
   const balanceRow = changeRows(autoBalance)
+  const typeIntoRow = changeRows(typeAmount)
+  let amountRefusal: Message | undefined
 
   function handleKeyDown(event: KeyboardEvent, rowIndex: number, column: number) {
     const isCommand = event.ctrlKey || event.metaKey || event.altKey
@@ -83,6 +87,16 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     if (event.key !== 'Enter') return
     event.preventDefault()
     enterSubjectCell(rowIndex)
+  }
+
+  /** False when the cell is to take nothing more. What was wrong is told until another amount is typed. */
+  function updateAmount(rowIndex: number, side: AmountSide, text: string): boolean {
+    const fault = findAmountFault(text)
+    const refusal = fault && bad(fault.text)
+    if (refusal || store.getState().message === amountRefusal) store.setState({ message: refusal })
+    amountRefusal = refusal ?? undefined
+    typeIntoRow(rowIndex, side, text)
+    return !fault?.closesCell
   }
 
   function handleDateChange(date: string) {
@@ -155,7 +169,7 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
         value: VoucherEntryGridRow[Field],
       ) => changeRow(rows, rowIndex, { [field]: value }),
     ),
-    updateAmount: changeRows(typeAmount),
+    updateAmount,
     carrySummaryToRow: changeRows(inheritSummaryFromPreviousRow),
     handleKeyDown,
     setRef: cells.setRef,

@@ -5,6 +5,7 @@ import { CellField, classes } from '../../../../ui/index.ts'
 import type { EntryActions } from '../entryActions.ts'
 import { SubjectMatches } from '../subjects/SubjectMatches.tsx'
 import type { SubjectHierarchy } from '../subjects/subjectChart.ts'
+import { AmountField } from './AmountField.tsx'
 import type { VoucherEntryGridRow } from './gridRow.ts'
 import { type AmountSide, CREDIT_COLUMN, DEBIT_COLUMN, SUBJECT_COLUMN, SUMMARY_COLUMN } from './rowEditing.ts'
 
@@ -44,13 +45,11 @@ export const GridLine = memo(function GridLine({
   })
   const subjectCell = cell(SUBJECT_COLUMN)
   const amountField = (side: AmountSide) => (
-    <CellField
+    <AmountField
       {...cell(side === 'debit' ? DEBIT_COLUMN : CREDIT_COLUMN)}
       aria-label={`voucher-row-${side}`}
-      inputMode="decimal"
       value={row[side]}
-      onChange={(event) => actions.updateAmount(index, side, event.target.value)}
-      className="text-right"
+      onType={(text) => actions.updateAmount(index, side, text)}
     />
   )
 

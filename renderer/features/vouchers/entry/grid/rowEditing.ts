@@ -1,4 +1,5 @@
 import { AMOUNT_PATTERN, readAmountCents } from '../../../../../shared/money.ts'
+import { asksForBalance, readAmountText } from './amountText.ts'
 import { createEmptyRow, hasNonSummaryContent, toAmountText, type VoucherEntryGridRow } from './gridRow.ts'
 
 type Rows = VoucherEntryGridRow[]
@@ -23,22 +24,13 @@ export function changeRow(rows: Rows, rowIndex: number, changes: Partial<Voucher
   return row ? rows.with(rowIndex, { ...row, ...changes }) : rows
 }
 
-/**
- * A text that is no amount leaves the cell as it was. An amount on one side empties the other. "=" arrives here
- * only when an input method has taken its key.
- */
+/** A text that is no amount leaves the cell as it was. An amount on one side empties the other. */
 export function typeAmount(rows: Rows, rowIndex: number, side: AmountSide, text: string): Rows {
   if (text === '') return changeRow(rows, rowIndex, { [side]: '' })
-  if (/[=＝]$/.test(text)) return autoBalance(rows, rowIndex, side)
-  const amount = readPoint(text)
+  if (asksForBalance(text)) return autoBalance(rows, rowIndex, side)
+  const amount = readAmountText(text)
   if (!AMOUNT_PATTERN.test(amount)) return rows
   return changeRow(rows, rowIndex, { debit: '', credit: '', [side]: amount })
-}
-
-/** A point that got lost would make ten times the amount: an input method writes "。", and cents begin with ".". */
-function readPoint(text: string): string {
-  const withPoint = text.replace(/[。．]/, '.')
-  return withPoint === '.' ? '0.' : withPoint
 }
 
 /** Gives the row the amount that is missing on this side of the voucher, if one is. */
