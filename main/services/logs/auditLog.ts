@@ -80,8 +80,9 @@ function bindFilters({
     ['status', filters.status],
     ['operationId', filters.operationId || undefined],
     ['startTime', startTime && toInstantText(startTime)],
-    ['endTime', endTime && toInstantText(endTime)],
+    // Ahead of the end time, for the index begins at the first of the two: a later page would read down from the end.
     ['cursorTime', cursor && toInstantText(cursor.createdAt)],
+    ['endTime', endTime && toInstantText(endTime)],
     ['cursorId', cursor?.id],
     ['keyword', filters.keyword?.trim() || undefined],
   ]

@@ -12,7 +12,7 @@ import {
   Row,
   Table,
 } from '../../ui/index.ts'
-import { describeId, detailsSummary, STATE_LABELS } from './auditLogText.ts'
+import { describeId, describeTarget, detailsSummary, STATE_LABELS } from './auditLogText.ts'
 
 export function AuditLogTable({ rows, isLoading }: { rows: AuditLogRow[]; isLoading: boolean }) {
   return (
@@ -49,7 +49,6 @@ export function AuditLogTable({ rows, isLoading }: { rows: AuditLogRow[]; isLoad
 }
 
 function LogRow({ row }: { row: AuditLogRow }) {
-  const target = (row.target_type ?? '—') + (row.target_id ? `：${row.target_id}` : '')
   const user = (row.username ?? '未知操作人') + (row.user_id === null ? '' : `（${row.user_id}）`)
   return (
     <Row className="*:py-1.5 *:align-top">
@@ -59,7 +58,7 @@ function LogRow({ row }: { row: AuditLogRow }) {
       <Cell>
         <Badge tone={STATE_TONES[row.status]}>{STATE_LABELS[row.status]}</Badge>
       </Cell>
-      <Lines first={target} second={row.operation_id} />
+      <Lines first={describeTarget(row)} second={row.operation_id} />
       <Lines first={row.reason || '—'} second={row.approval_tag || '—'} />
       <Cell className="wrap-anywhere">{detailsSummary(row.details_json)}</Cell>
     </Row>

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { detailsSummary } from './auditLogText.ts'
+import type { AuditLogRow } from '../../../shared/contracts/requests/auditLog.ts'
+import { describeTarget, detailsSummary } from './auditLogText.ts'
 
 test.each([
   ['{}', '—'],
@@ -15,4 +16,12 @@ test.each([
   ['{"compensation":"later"}', 'later'],
 ])('%s reads %s', (details, summary) => {
   expect(detailsSummary(details)).toBe(summary)
+})
+
+test.each([
+  [null, null, '—'],
+  ['voucher', '7,8', 'voucher：7,8'],
+  ['voucher', '1234567,'.repeat(20_000), `voucher：${'1234567,'.repeat(24)}…`],
+])('a target %s shows its first ids', (target_type, target_id, shown) => {
+  expect(describeTarget({ target_type, target_id } as AuditLogRow)).toBe(shown)
 })

@@ -1,4 +1,5 @@
 import type { AuditLogState } from '../../../shared/contracts/auditLog.ts'
+import type { AuditLogRow } from '../../../shared/contracts/requests/auditLog.ts'
 import { isRecord } from '../../../shared/isRecord.ts'
 
 export const STATE_LABELS: Record<AuditLogState, string> = {
@@ -19,6 +20,14 @@ const COMPENSATION_LABELS: Record<string, string | undefined> = {
 /** Steps of file operations are numbered apart from the log, below zero. */
 export function describeId(id: number): string {
   return `${id > 0 ? '业务' : '文件事件'} #${Math.abs(id)}`
+}
+
+/** A batch names every voucher that it changed: thousands of ids would fill pages, and hold up the screen. */
+const SHOWN_TARGET_LENGTH = 200
+
+export function describeTarget({ target_type: type, target_id: id }: AuditLogRow): string {
+  const target = (type ?? '—') + (id ? `：${id}` : '')
+  return target.length > SHOWN_TARGET_LENGTH ? `${target.slice(0, SHOWN_TARGET_LENGTH)}…` : target
 }
 
 /** What the details of a row say about the work done. */
