@@ -22,4 +22,8 @@ const REASONS: Record<string, string> = {
   EBUSY: '正在被其他程序使用',
   EINVAL: '名称不可用',
   EIO: '读写磁盘出错',
+  ENODEV: '磁盘或网络位置已断开',
+  ENXIO: '磁盘或网络位置已断开',
+  ENOTCONN: '磁盘或网络位置已断开',
+  ESTALE: '磁盘或网络位置已断开',
 }

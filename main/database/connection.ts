@@ -3,6 +3,7 @@ import { recoverDatabaseFileSwitch } from '../files/databaseSwitch/databaseFileS
 import { acquireDatabaseConnectionLease } from '../files/databaseSwitch/switchLock.ts'
 import { retryWhileBusy } from '../files/retryWhileBusy.ts'
 import { getRuntimeContext } from '../runtime/runtimeContext.ts'
+import { blameDatabaseFile } from '../runtime/sqliteErrors.ts'
 import { ensurePrimaryDatabasePath } from './databaseLocation.ts'
 import { makeWritesDurable } from './durableWrites.ts'
 import { preflightDatabaseVersion } from './schemaVersion.ts'
@@ -64,6 +65,6 @@ function openConnection(path: string): DatabaseSync {
     db?.close()
     releaseLease()
     releaseLease = undefined
-    throw error
+    throw blameDatabaseFile(error, path)
   }
 }

@@ -125,13 +125,9 @@ test('write-protected books are refused by name until the protection is gone', a
   const paths = ['', '-wal'].map((suffix) => target() + suffix)
   for (const path of paths) write(path, 'the books')
   const { ended } = startSecondProcess(`
-    import { chmodSync, chownSync } from 'node:fs'
+    import { chmodSync } from 'node:fs'
     import { ensurePrimaryDatabasePath } from './main/database/databaseLocation.ts'
-    // Nothing is protected from root.
-    if (process.getuid?.() === 0) {
-      for (const path of ${JSON.stringify([root, userDataPath, dirname(target()), ...paths])}) chownSync(path, 65534, 65534)
-      process.setuid(65534)
-    }
+    dropRootRights(${JSON.stringify([root, userDataPath, dirname(target()), ...paths])})
     const open = () => ensurePrimaryDatabasePath(${JSON.stringify(options)})
     for (const path of ${JSON.stringify(paths)}) {
       chmodSync(path, 0o444)

@@ -1,13 +1,25 @@
-import { linkSync, statSync, unlinkSync } from 'node:fs'
+import { accessSync, constants, linkSync, statSync, unlinkSync } from 'node:fs'
+import { NO_HARD_LINKS } from '../runtime/explainError.ts'
 import { findEntryAt } from './possiblePath.ts'
 import { renameEntry } from './renameEntry.ts'
-
-/** How the systems refuse a hard link on a memory stick or a network drive. */
-const NO_HARD_LINKS = ['EPERM', 'ENOTSUP', 'ENOSYS', 'EISDIR', 'EINVAL']
 
 /** Whether anything stands at the path, be it a link that leads nowhere. */
 export function pathExists(path: string): boolean {
   return findEntryAt(path) !== undefined
+}
+
+/**
+ * Whether something stands at the path, links followed. Fails where the user may not look at it or read it: that is no
+ * proof that it is missing or damaged.
+ */
+export function isReadable(path: string): boolean {
+  try {
+    accessSync(path, constants.R_OK)
+    return true
+  } catch (error) {
+    if (['EACCES', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '')) throw error
+    return false
+  }
 }
 
 /** Links are followed. False also for a path that can't be looked at. */

@@ -43,6 +43,13 @@ const EXTENDED_CODES: Record<number, string> = {
   2067: 'SQLITE_CONSTRAINT_UNIQUE',
 }
 
+/** What the system did to a database file, by SQLite's primary code. */
+const FILE_TROUBLES: Record<number, string> = {
+  8: '数据库文件不能写入，请检查只读属性和权限',
+  10: '读写磁盘出错，请检查磁盘后重试',
+  14: '无法打开数据库文件，请检查它是否存在及其权限',
+}
+
 /** The text code of an SQLite error, such as "SQLITE_BUSY"; undefined for every other error. */
 export function sqliteErrorCode(error: unknown): string | undefined {
   const number = resultCodeOf(error)
@@ -82,19 +89,26 @@ export function withSideFile<Result>(path: string, action: () => Result): Result
   try {
     return action()
   } catch (error) {
-    throw resultCodeOf(error) === undefined ? error : Object.assign(error as Error, { sideFile: path })
+    throw blameDatabaseFile(error, path, { isSideFile: true })
   }
+}
+
+/** Lets a failure of SQLite name its file. */
+export function blameDatabaseFile(error: unknown, path: string, { isSideFile = false } = {}): unknown {
+  return resultCodeOf(error) === undefined ? error : Object.assign(error as Error, { path, isSideFile })
 }
 
 /** What the user can do about it, where that is possible at all. */
 export function explainSqliteError(error: unknown): string | undefined {
+  const { path, isSideFile } = error as { path?: string; isSideFile?: boolean }
   if (isSqliteBusy(error)) return '账簿正被其他程序使用，请稍后重试'
   if (isSqliteDiskFull(error)) return '磁盘空间不足，未保存任何更改，请腾出空间后重试'
   if (isDamagedFile(error)) {
-    const { sideFile } = error as { sideFile?: string }
-    if (sideFile) return `文件已损坏：${sideFile}。其中没有账目，请退出程序，把它移到别处后重试`
+    if (isSideFile) return `文件已损坏：${path}。其中没有账目，请退出程序，把它移到别处后重试`
     return '数据库文件已损坏，无法读取，请使用完好的备份'
   }
+  const reason = FILE_TROUBLES[(resultCodeOf(error) ?? 0) & 0xff]
+  if (reason) return path ? `${reason}：${path}` : reason
   if (isSumTooLarge(error)) return INEXACT_SUM_MESSAGE
   return undefined
 }

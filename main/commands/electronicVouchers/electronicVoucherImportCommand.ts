@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ReceivedElectronicVoucher } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { fieldsOf } from '../../../shared/isRecord.ts'
+import { isReadable } from '../../files/fileIdentity.ts'
 import { invalid, refusal } from '../../runtime/commandError.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import {
@@ -51,7 +51,7 @@ export const importElectronicVoucherCommand: Command<ReceivedElectronicVoucher> 
 
 function readSourcePath({ db }: CommandContext, value: unknown): string {
   const sourcePath = normalizeExplicitFilePath(value)
-  if (!existsSync(sourcePath)) throw refusal('NOT_FOUND', '电子凭证源文件不存在', { sourcePath })
+  if (!isReadable(sourcePath)) throw refusal('NOT_FOUND', '电子凭证源文件不存在', { sourcePath })
   // Reading the books, or a lock file named after them, would drop this process's locks on that file.
   const booksPath = db.location()
   if (booksPath && withoutLinks(sourcePath).startsWith(booksPath)) {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createTestContext } from '../../../test/support/commandContext.ts'
@@ -72,11 +72,20 @@ test('never replaces a file that exists', async () => {
       state: 'failed',
       errorCode: 'EEXIST',
       compensation: 'completed',
-      reason: expect.stringContaining('已'),
+      reason: `同名文件或文件夹已存在：${filePath}`,
     },
   })
   expect(readFileSync(filePath, 'utf8')).toBe('mine')
   expect(listExports()).toEqual([])
+})
+
+test('writes into a folder behind a link', async () => {
+  const [folder, link] = [join(books.folder, 'elsewhere'), join(books.folder, 'link')]
+  mkdirSync(folder)
+  symlinkSync(folder, link, 'junction')
+  const { data } = await exportAuditLogsCommand(admin, { filePath: join(link, 'log.csv') })
+  expect(data?.filePath).toBe(join(link, 'log.csv'))
+  expect(existsSync(join(folder, 'log.csv'))).toBe(true)
 })
 
 test('withdraws the file when the user may no longer export before it is booked', async () => {

@@ -6,6 +6,7 @@ import type {
   AuditLogRow,
 } from '../../../shared/contracts/requests/auditLog.ts'
 import { assertUsablePlace } from '../../files/userFile.ts'
+import { withoutLinksAbove } from '../../runtime/withoutLinks.ts'
 import { listAuditableOperations } from '../../services/logs/auditLog.ts'
 import {
   fileOperationFileExportRecovery,
@@ -74,7 +75,9 @@ function exportToFile(
     { operationId, kind: 'audit_log_export', ledgerId: null, definedBy },
     {
       handler: fileOperationFileExportRecovery,
-      prepare: (journal, lease) => prepareFileOperationFileExport(journal, lease, operationId, filePath, csv),
+      // Operations work behind no link.
+      prepare: (journal, lease) =>
+        prepareFileOperationFileExport(journal, lease, operationId, withoutLinksAbove(filePath), csv),
       commit() {
         requireCommandAdmin(context.actor)
         appendExportLog(context, { operationId, rowCount })

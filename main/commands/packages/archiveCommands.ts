@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import type { PackageDeletion, PackageVerdict } from '../../../shared/contracts/packages.ts'
 import type {
@@ -7,6 +6,7 @@ import type {
   ExportedArchive,
 } from '../../../shared/contracts/requests/archive.ts'
 import { fieldsOf } from '../../../shared/isRecord.ts'
+import { isReadable } from '../../files/fileIdentity.ts'
 import { refusal } from '../../runtime/commandError.ts'
 import { formatLocalDateTime } from '../../runtime/localTime.ts'
 import {
@@ -128,7 +128,7 @@ export const deleteArchiveCommand: Command<PackageDeletion> = (context, payload)
 export const getArchiveManifestCommand: Command<ArchiveManifest> = (context, payload) =>
   withCommandResult(context, () => {
     const { manifest_path: manifestPath } = loadPackage(context, ARCHIVES, payload, '档案导出记录不存在')
-    if (!existsSync(manifestPath)) throw refusal('NOT_FOUND', '归档清单文件不存在', { manifestPath })
+    if (!isReadable(manifestPath)) throw refusal('NOT_FOUND', '归档清单文件不存在', { manifestPath })
     return readJsonFile(manifestPath) as ArchiveManifest
   })
 

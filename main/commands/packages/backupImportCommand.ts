@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import type { BackupImportResult, BackupPackageRow } from '../../../shared/contracts/requests/backup.ts'
 import { fieldsOf } from '../../../shared/isRecord.ts'
 import { closeDatabase } from '../../database/connection.ts'
+import { isReadable } from '../../files/fileIdentity.ts'
 import { treeDigest } from '../../files/fileTree.ts'
 import { invalid } from '../../runtime/commandError.ts'
 import { getElectronicVoucherRootDir } from '../../services/electronicVouchers/electronicVoucher.ts'
@@ -82,7 +82,7 @@ function locateByPath(db: DatabaseSync, sentPath: unknown): ImportSource {
 }
 
 function readManifest(manifestPath: string): unknown {
-  if (!existsSync(manifestPath)) throw new Error(`账套备份清单不存在：${manifestPath}`)
+  if (!isReadable(manifestPath)) throw new Error(`账套备份清单不存在：${manifestPath}`)
   const manifest = findJsonIn(manifestPath)
   if (manifest === undefined) throw new Error('账套备份清单损坏')
   return manifest

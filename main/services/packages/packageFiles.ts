@@ -1,7 +1,6 @@
 import { copyFileSync, mkdirSync, readFileSync, statSync } from 'node:fs'
-import { basename, dirname, extname, join } from 'node:path'
+import { dirname, extname } from 'node:path'
 import { computeFileSha256, sanitizePathSegment } from '../../files/fileIntegrity.ts'
-import { withoutLinks } from '../../runtime/withoutLinks.ts'
 
 export const MANIFEST_NAME = 'manifest.json'
 
@@ -59,11 +58,6 @@ export function toShortExtension(name: string): string {
   return extname(name)
     .slice(0, 16)
     .replace(/[\ud800-\udbff. ]+$/, '')
-}
-
-/** The way to an entry may lead through links, to a folder that has moved to a larger disk. The entry is none. */
-export function withoutLinksAbove(path: string): string {
-  return join(withoutLinks(dirname(path)), basename(path))
 }
 
 /** Answers the size. Nothing else is ever read from a package: a pipe or a device never ends. */

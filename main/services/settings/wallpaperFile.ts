@@ -4,13 +4,13 @@ import {
   WALLPAPER_MAX_FILE_SIZE_BYTES,
   WALLPAPER_SUPPORTED_FORMATS,
 } from '../../../shared/settings/wallpaper.ts'
-import { isRegularFile } from '../../files/fileIdentity.ts'
+import { isReadable, isRegularFile } from '../../files/fileIdentity.ts'
 
 /** What a picture must be by its name and size, and how it travels to a page. Nothing here looks into it. */
 
 /** Answers the file's extension in lower case. */
 export function validateWallpaperSourceFile(filePath: string): string {
-  if (!isRegularFile(filePath)) throw new Error('选中的图片文件不存在')
+  if (!isReadable(filePath) || !isRegularFile(filePath)) throw new Error('选中的图片文件不存在')
   assertAllowedSize(statSync(filePath).size)
   return requireSupportedFormat(extensionOf(filePath))
 }

@@ -32,7 +32,7 @@ export interface RunningBrowser extends BrowserProcess {
 const NO_BROWSER =
   '未找到 Chromium 系列浏览器，窗口无法打开。请安装 Chromium、Chrome 或 Edge，或用环境变量 ZELKACC_BROWSER 指定浏览器路径。命令行 bin/zelkacc 只有导出 PDF 和打印时才需要浏览器。'
 const NO_DISPLAY =
-  '没有图形显示，窗口无法打开。请在桌面环境中启动；在服务器或容器中可以安装 xvfb 后用 xvfb-run -a 启动。命令行 bin/zelkacc 不需要图形显示。'
+  '没有图形显示，窗口无法打开。请在桌面环境中启动；在服务器或容器中可以安装 xvfb 后用 xvfb-run -a 启动。命令行 bin/zelkacc 中只有打开打印预览、以及不带 --silent 的打印需要图形显示。'
 const CANNOT_START =
   '浏览器无法启动，窗口无法打开。命令行 bin/zelkacc 只有导出 PDF 和打印时才需要浏览器。浏览器：'
 

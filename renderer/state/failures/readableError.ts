@@ -14,14 +14,11 @@ const FAULTS: [text: RegExp, meaning: string][] = [
   [/FOREIGN KEY constraint failed/g, '该记录仍被其他数据使用，或关联的数据已被删除，请刷新后检查再操作'],
   [/NOT NULL constraint failed: [\w.]+/g, '有必填内容为空，请补全后重试'],
   [/CHECK constraint failed: .*/g, '有内容超出允许的范围，请检查后重试'],
-  [/attempt to write a readonly database/g, '账簿文件为只读，请检查文件权限后重试'],
-  [/unable to open database file/g, '无法打开账簿文件，请检查文件是否存在及其权限'],
-  [/disk I\/O error/g, '读写磁盘出错，请检查磁盘后重试'],
   [/database disk image is malformed/g, '账簿文件已损坏，请停止录入并从备份恢复'],
 ]
 
 /**
- * The main process words a locked, full or damaged database for everybody, and hands on the rest as the database
+ * The main process words for everybody what has become of the database's file, and hands on the rest as the database
  * says it, of tables and columns: scripts read those texts. On screen stands what an accountant can do about it.
  */
 export function readableError(text: string): string {

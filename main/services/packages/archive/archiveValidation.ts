@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PackageVerdict } from '../../../../shared/contracts/packages.ts'
 import { isRecord } from '../../../../shared/isRecord.ts'
-import { isDirectory, isRegularFile } from '../../../files/fileIdentity.ts'
+import { isDirectory, isReadable, isRegularFile } from '../../../files/fileIdentity.ts'
 import { findJsonIn, measureFile } from '../packageFiles.ts'
 import { getGeneratedFiles, ORIGINALS_FOLDER } from './archiveManifest.ts'
 
@@ -27,7 +27,8 @@ type Defect = { error: string; missingFiles?: string[] }
 export function validateArchiveExportPackage(archive: RecordedArchive): ArchiveValidationResult {
   const { exportPath, manifestPath, expectedChecksum } = archive
   const unread = { valid: false, actualChecksum: null, manifest: null }
-  if (!isDirectory(exportPath)) return { ...unread, error: '电子档案导出目录不存在' }
+  if (!isReadable(exportPath) || !isDirectory(exportPath))
+    return { ...unread, error: '电子档案导出目录不存在' }
   if (!isRegularFile(manifestPath)) return { ...unread, error: '电子档案清单文件不存在' }
 
   const actualChecksum = measureFile(manifestPath).checksum

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { NO_BACKUP_IN_FOLDER_MESSAGE } from '../../../../shared/contracts/packages.ts'
-import { isDirectory, isRegularFile } from '../../../files/fileIdentity.ts'
+import { isDirectory, isReadable, isRegularFile } from '../../../files/fileIdentity.ts'
 import { withoutLinks } from '../../../runtime/withoutLinks.ts'
 import { MANIFEST_NAME } from '../packageFiles.ts'
 import type { BackupArtifactPaths } from './backupManifest.ts'
@@ -9,7 +9,7 @@ import type { BackupArtifactPaths } from './backupManifest.ts'
 /** The package in a folder that a user has picked: the folder itself, or the only package directly in it. */
 export function resolveBackupArtifactPaths(pickedPath: string): BackupArtifactPaths {
   const folder = withoutLinks(resolve(pickedPath))
-  if (!isDirectory(folder)) throw new Error('所选恢复路径不是有效的备份包目录')
+  if (!isReadable(folder) || !isDirectory(folder)) throw new Error('所选恢复路径不是有效的备份包目录')
   if (hasManifest(folder)) {
     const found = findPackageFiles(folder)
     if (!found) throw new Error('所选备份包目录必须且只能包含一个数据库备份文件')

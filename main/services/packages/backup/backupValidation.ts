@@ -1,12 +1,12 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import { parsePositiveInteger } from '../../../../shared/isPositiveInteger.ts'
 import { fieldsOf } from '../../../../shared/isRecord.ts'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
-import { isDirectory, isRegularFile } from '../../../files/fileIdentity.ts'
+import { isDirectory, isReadable, isRegularFile } from '../../../files/fileIdentity.ts'
 import { explainError, isOutOfRoom } from '../../../runtime/explainError.ts'
-import { withoutLinks } from '../../../runtime/withoutLinks.ts'
-import { type FileMeasure, findJsonIn, measureFile, withoutLinksAbove } from '../packageFiles.ts'
+import { withoutLinks, withoutLinksAbove } from '../../../runtime/withoutLinks.ts'
+import { type FileMeasure, findJsonIn, measureFile } from '../packageFiles.ts'
 import {
   ATTACHMENTS_FOLDER,
   type BackupArtifactPaths,
@@ -28,7 +28,7 @@ export function validateLedgerBackupArtifact(filePath: string, manifestPath: str
     manifest,
   })
 
-  if (!existsSync(manifestPath)) return refuse('账套备份清单不存在')
+  if (!isReadable(manifestPath)) return refuse('账套备份清单不存在')
   const manifest = findJsonIn(manifestPath)
   if (manifest === undefined) return refuse('账套备份清单损坏')
   const ledgerId = parsePositiveInteger(fieldsOf(manifest).ledgerId)
@@ -63,7 +63,7 @@ export function packageDirOf(manifestPath: string): string {
 
 /** Undefined when no such file is there. One that cannot be read is no verdict on the package, and fails. */
 export function findPayloadMeasure(filePath: string): FileMeasure | undefined {
-  return isRegularFile(filePath) || isDirectory(filePath) ? measureFile(filePath) : undefined
+  return isReadable(filePath) ? measureFile(filePath) : undefined
 }
 
 /** What the two lists hold is still unchecked afterwards. */

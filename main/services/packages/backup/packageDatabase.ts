@@ -2,6 +2,7 @@ import { toNamespacedPath } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { getColumnNames } from '../../../database/migrations/migrationSchema.ts'
 import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../../../database/schema.ts'
+import { blameDatabaseFile } from '../../../runtime/sqliteErrors.ts'
 import { LOCKED_PASSWORD_HASH } from '../../../security/password.ts'
 import { LEDGER_TABLES, type LedgerTable } from './ledgerTables.ts'
 
@@ -14,12 +15,20 @@ const CACHE_KIB = 64 * 1024
  * the disk: on Windows a virus scanner that still reads the file keeps it there, and SQLite would undo what was written.
  */
 export function withPrivateDatabase<Result>(path: string, action: (db: DatabaseSync) => Result): Result {
-  const db = new DatabaseSync(toNamespacedPath(path), { timeout: 5000 })
+  const db = openPrivateDatabase(path)
   try {
     db.exec(`PRAGMA synchronous = OFF; PRAGMA journal_mode = MEMORY; PRAGMA cache_size = -${CACHE_KIB}`)
     return action(db)
   } finally {
     db.close()
+  }
+}
+
+function openPrivateDatabase(path: string): DatabaseSync {
+  try {
+    return new DatabaseSync(toNamespacedPath(path), { timeout: 5000 })
+  } catch (error) {
+    throw blameDatabaseFile(error, path)
   }
 }
 

@@ -1,7 +1,6 @@
-import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import { isRecord } from '../../../../shared/isRecord.ts'
-import { pathExists } from '../../../files/fileIdentity.ts'
+import { isReadable, pathExists } from '../../../files/fileIdentity.ts'
 import { findJsonIn } from '../packageFiles.ts'
 import type { BackupValidationResult } from './backupManifest.ts'
 import { findPayloadMeasure } from './backupValidation.ts'
@@ -27,7 +26,7 @@ export function validateBackupArtifact(
   if (payload.checksum !== expectedChecksum) return refuse('备份文件校验失败')
   if (!manifestPath) return { valid: true, actualChecksum, manifest: null }
 
-  if (!existsSync(manifestPath)) return refuse('备份清单文件不存在')
+  if (!isReadable(manifestPath)) return refuse('备份清单文件不存在')
   const manifest = findJsonIn(manifestPath)
   if (manifest === undefined) return refuse('备份清单文件损坏')
   const agrees =
