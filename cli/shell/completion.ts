@@ -16,20 +16,23 @@ export type PromptKey = 'username' | 'password' | 'ledgerId' | 'period'
 /** The commands that take the shell's ledger, each with the way in which it takes the period. */
 const PERIOD_FILLERS = new Map<string, (payload: Payload, contextPeriod?: string) => Payload>([
   ['ledger periods', (payload) => payload],
-  ['voucher list', fillPeriod],
+  ['voucher list', (payload, period) => (namesVouchers(payload) ? payload : fillPeriod(payload, period))],
   ['period status', fillPeriod],
   ['report list', fillPeriodLabels],
   ['book subject-balances', fillDates],
 ])
 
-/** Fills in the ledger and the period that the line has left out. */
+/** Fills in the ledger and the period that the line has left out. What was typed counts before them. */
 export function applyInteractiveContext(
   { domain, action, payload: typed }: { domain: string; action: string; payload: unknown },
   { ledgerId, period }: InteractiveShellState,
 ): PreparedCommand {
   const payload = { ...fieldsOf(typed) }
-  const fill = PERIOD_FILLERS.get(`${domain} ${action}`)
+  const command = `${domain} ${action}`
+  const fill = PERIOD_FILLERS.get(command)
   if (!fill) return { domain, action, payload }
+  // A command about the ledger itself may call it just `id`.
+  if (command === 'ledger periods') payload.ledgerId ??= payload.id
   if (findGivenLedgerId(payload) === undefined && ledgerId !== undefined) payload.ledgerId = ledgerId
   return { domain, action, payload: fill(payload, period) }
 }
@@ -52,6 +55,11 @@ export function getInteractivePromptPlan({ domain, action, payload }: PreparedCo
 /** A flag's value arrives as text. */
 export function findGivenLedgerId({ ledgerId }: Payload): number | undefined {
   return typeof ledgerId === 'number' ? ledgerId : parseDigits(ledgerId)
+}
+
+/** A voucher's id and dates of one's own lead beyond the chosen month. */
+function namesVouchers({ voucherId, dateFrom, dateTo }: Payload): boolean {
+  return Boolean(voucherId || dateFrom || dateTo)
 }
 
 function fillPeriod(payload: Payload, contextPeriod?: string): Payload {
