@@ -13,6 +13,7 @@ import { type ScriptedDesktop, scriptDesktop } from '../../state/requests/bridge
 import { useAuthStore } from '../../state/user/authStore.ts'
 
 export interface ScriptedBooks extends ScriptedDesktop {
+  subjects: SubjectRow[]
   vouchers: VoucherSummaryRow[]
   entries: Map<number, VoucherEntryRow[]>
   closedPeriods: Set<string>
@@ -200,5 +201,5 @@ export function scriptBooks(subjects = SUBJECTS.map(toSubject)): ScriptedBooks {
     ledgerIds: [],
     permissions: {} as never,
   })
-  return Object.assign(desktop, { vouchers, entries, closedPeriods, before })
+  return Object.assign(desktop, { subjects, vouchers, entries, closedPeriods, before })
 }

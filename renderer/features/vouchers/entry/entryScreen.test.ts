@@ -440,6 +440,35 @@ test.each<[string, (entry: Entry) => Promise<void>]>([
   expect(await entry.visit('2026-03')).toBe('2026-03-20')
 })
 
+test('a waiting voucher shows what has become of its subjects, and a stored one keeps a code that is gone', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  await entry.handleSave()
+  await settle()
+  entry.typeVoucher('6')
+  const readSubjects = () => entry.state().rows.map(({ subjectInput }) => subjectInput)
+  const cash = books.subjects.findIndex(({ code }) => code === '1001')
+  books.subjects[cash] = { ...books.subjects[cash]!, name: '备用金' }
+  await entry.refresh()
+  await settle()
+  expect(readSubjects()).toEqual(['6602 管理费用', '1001 备用金', '', ''])
+
+  books.subjects.splice(cash, 1)
+  await entry.refresh()
+  await settle()
+  expect(readSubjects()).toEqual(['6602 管理费用', '', '', ''])
+  await entry.handleSave()
+  expect(entry.state().message?.text).toBe('第 2 行缺少会计科目')
+
+  answers = [true]
+  await entry.refresh(1)
+  expect(readSubjects()).toEqual(['6602 管理费用', '1001 库存现金', '', ''])
+  await entry.refresh(1)
+  await settle()
+  expect(readSubjects()).toEqual(['6602 管理费用', '1001 库存现金', '', ''])
+})
+
 function retypeSubject(entry: Entry, row: number, code: string) {
   entry.handleSubjectInput(row, code)
   entry.selectSubject(row, entry.state().subjectOptions.get(entry.state().rows[row]!.id)![0]!)

@@ -3,19 +3,21 @@ import { describeCoded } from '../../../../state/subjects/describeCoded.ts'
 import type { SubjectTreeRow } from '../../../../state/subjects/subjectTreeRows.ts'
 import { bad } from '../../../../ui/index.ts'
 import { type EntryState, SUBJECT_DIALOG_CLOSED } from '../entryState.ts'
+import type { VoucherEntryGridRow } from '../grid/gridRow.ts'
 import { changeRow, DEBIT_COLUMN, moveOn, SUBJECT_COLUMN } from '../grid/rowEditing.ts'
 import type { SubjectChart } from './subjectChart.ts'
 import { filterLeafVoucherSubjectsByKeyword } from './subjectSearch.ts'
 
 type Changes = Partial<EntryState>
 
+const NO_SUBJECT = { subjectCode: '', subjectName: '', isCashFlow: false, cashFlowItemId: null }
+
 /** What is typed into a subject cell replaces the chosen subject and looks for another. */
 export function typeSubject(state: EntryState, rowIndex: number, text: string): Changes {
   const row = state.rows[rowIndex]
   if (!row) return {}
-  const noSubject = { subjectCode: '', subjectName: '', isCashFlow: false, cashFlowItemId: null }
   return {
-    rows: changeRow(state.rows, rowIndex, { subjectInput: text, ...noSubject }),
+    rows: changeRow(state.rows, rowIndex, { subjectInput: text, ...NO_SUBJECT }),
     activeSubjectRowId: row.id,
     ...searchSubject(state, row.id, text),
   }
@@ -26,10 +28,28 @@ export function searchSubject(state: EntryState, rowId: string, keyword: string)
   return { subjectOptions: new Map(state.subjectOptions).set(rowId, matches) }
 }
 
-/** A new chart may bring the subject for which somebody has just typed the code. */
+/** A new chart may bring the subject for which somebody has just typed the code, and changes the chosen ones. */
 export function takeChart(state: EntryState, chart: SubjectChart): Changes {
-  const row = state.rows.find(({ id }) => id === state.activeSubjectRowId)
-  return { chart, ...(row && searchSubject({ ...state, chart }, row.id, row.subjectInput)) }
+  const rows = state.rows.map((row) => followChart(row, chart, state.isEditMode))
+  const row = rows.find(({ id }) => id === state.activeSubjectRowId)
+  return { chart, rows, ...(row && searchSubject({ ...state, chart }, row.id, row.subjectInput)) }
+}
+
+/**
+ * An entry is stored under its subject's code: whoever waited with it must see which subject that is now. Only a
+ * stored entry keeps the code of one that is gone.
+ */
+function followChart(
+  row: VoucherEntryGridRow,
+  { subjectByCode }: SubjectChart,
+  isEditMode: boolean,
+): VoucherEntryGridRow {
+  if (!row.subjectCode) return row
+  const subject = subjectByCode.get(row.subjectCode)
+  if (!subject) return isEditMode ? { ...row, subjectInput: '', ...NO_SUBJECT } : row
+  const isCashFlow = subject.is_cash_flow === 1 || row.cashFlowItemId !== null
+  if (subject.name === row.subjectName && isCashFlow === row.isCashFlow) return row
+  return { ...row, subjectInput: describeCoded(subject), subjectName: subject.name, isCashFlow }
 }
 
 export function chooseSubject(
