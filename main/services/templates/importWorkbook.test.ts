@@ -63,13 +63,13 @@ test('rows count from the third to the last, in any order; empty ones do not', a
     2: ['1990', '读不到', '资产类', '借'],
     3: ['\u3000', ' '],
     5: [2991, '负债', '负债类', '贷', '是', true],
-    260: ['1991', '资产', 'asset', 1],
+    260: ['1991', '资产', 'asset', 1, null, null, null, new Date('2026-03-01')],
   })
   expect(template).toMatchObject({
     templateName: '企业一级科目导入模板',
     entryCount: 2,
     entries: [
-      { code: '1991', sortOrder: 1, balanceDirection: 1, enabled: false },
+      { code: '1991', sortOrder: 1, balanceDirection: 1, enabled: false, note: '2026-03-01' },
       { code: '2991', sortOrder: 2, isCashFlow: true, enabled: true },
     ],
   })

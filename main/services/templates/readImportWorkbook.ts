@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import type { Cell } from '@cj-tech-master/excelts'
 import type { StandardType } from '../../../shared/accountingStandards.ts'
 import type { CustomTopLevelSubjectTemplate } from '../../../shared/contracts/subjectTemplates.ts'
 import {
@@ -33,8 +34,15 @@ async function readRows(filePath: string): Promise<Record<string, string>[]> {
   // Visits only the rows that exist: a formatted column makes the last row number 1,048,576.
   sheet.eachRow((row, rowNumber) => {
     if (rowNumber < FIRST_ENTRY_ROW) return
-    const cells = TEMPLATE_COLUMNS.map(({ field }, index) => [field, row.getCell(index + 1).text.trim()])
+    const cells = TEMPLATE_COLUMNS.map(({ field }, index) => [field, readText(row.getCell(index + 1))])
     if (cells.some(([, text]) => text)) rows.push(Object.fromEntries(cells))
   })
   return rows
+}
+
+/** A sheet's dates have no time zone: the reader gives them as midnight in UTC. */
+function readText(cell: Cell): string {
+  const value = cell.result ?? cell.value
+  const isDate = value instanceof Date && !Number.isNaN(value.getTime())
+  return isDate ? value.toISOString().slice(0, 10) : cell.text.trim()
 }
