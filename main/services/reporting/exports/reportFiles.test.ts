@@ -126,6 +126,7 @@ test.each([
   const sheet = await writeAndRead(
     detailOf('balance_sheet', { tables: [{ key: '', columns, rows: [] }] }, name),
   )
+  expect(sheet.getRow(1).height).toBe(24)
   expect([sheet.getRow(4).height, sheet.getCell('A2').alignment?.shrinkToFit]).toEqual([height, shrinks])
 })
 

@@ -35,6 +35,8 @@ const AMOUNT_WIDTH = 18
 const CENTRED = { horizontal: 'center', vertical: 'middle' } as const
 const SECTION_COLOUR = 'f3f4f6'
 const HEAD_ROWS = 4
+/** In a row of the usual height the large letters would touch the client's name below them. */
+const TITLE_HEIGHT = 24
 
 type Heading = ReturnType<typeof describeReportHeading>
 
@@ -77,6 +79,7 @@ function addHead(sheet: Worksheet, heading: Heading, headers: string[]): void {
     font: { name: SHEET_FONT, size: 16, bold: true },
     alignment: CENTRED,
   })
+  sheet.getRow(1).height = TITLE_HEIGHT
   addParticulars(sheet, heading, Math.max(width, 2))
   addWideLine(sheet, heading.period, width, { alignment: CENTRED })
 
