@@ -3,6 +3,7 @@ import { readFileSync, statSync } from 'node:fs'
 import { extname } from 'node:path'
 import type { ElectronicVoucherSource } from '../../../shared/contracts/requests/electronicVoucher.ts'
 import { type ErrorDetails, invalid, refusal } from '../../runtime/commandError.ts'
+import { locateArchivedFile } from '../../services/electronicVouchers/archivedFile.ts'
 import { withAuditedCommandResult } from '../framework/auditedResult.ts'
 import { requireCommandLedgerAccess, requireCommandPermission } from '../framework/authz.ts'
 import { createObjectLog } from '../framework/operationLog.ts'
@@ -35,7 +36,7 @@ export function loadElectronicVoucher(
     .get(recordId) as ElectronicVoucherSource | undefined
   if (!source) throw refusal('NOT_FOUND', '电子凭证记录不存在', notFoundDetails)
   requireCommandLedgerAccess(db, actor, source.ledger_id)
-  return source
+  return { ...source, stored_path: locateArchivedFile(db.location(), source.stored_path) }
 }
 
 export function requireUnlinkedElectronicVoucher({ db }: CommandContext, recordId: number): void {

@@ -34,7 +34,7 @@ export interface ImportedElectronicVoucher {
   voucherType: ElectronicVoucherType
 }
 
-/** Where new documents are archived. Those of an imported ledger lie elsewhere: read a file by its `stored_path`. */
+/** Where new documents are archived. To read one, ask `locateArchivedFile`: it may lie elsewhere, or have moved. */
 export function getElectronicVoucherRootDir({ runtime }: { runtime: RuntimeContext }): string {
   return join(runtime.userDataPath, 'electronic-vouchers')
 }

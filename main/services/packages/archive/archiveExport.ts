@@ -4,6 +4,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import { readTransaction } from '../../../database/readTransaction.ts'
 import { isRegularFile } from '../../../files/fileIdentity.ts'
 import { computeFileSha256, sanitizePathSegment } from '../../../files/fileIntegrity.ts'
+import { locateArchivedFile } from '../../electronicVouchers/archivedFile.ts'
 import { toNameLabel } from '../packageFiles.ts'
 import {
   ARCHIVE_FILE_NAMES,
@@ -79,7 +80,7 @@ export function buildArchivePackageDirectoryName(ledgerName: string, fiscalYear:
 function copyOriginals(db: DatabaseSync, year: LedgerYear, folder: string): number {
   let count = 0
   for (const record of iterateArchiveRows(db, 'electronicVouchers', year)) {
-    const path = record.stored_path as string
+    const path = locateArchivedFile(db.location(), record.stored_path as string)
     if (!isRegularFile(path)) continue
     copyFileSync(path, join(folder, nameOfOriginal(record)))
     count += 1

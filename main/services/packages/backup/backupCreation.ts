@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { basename, join } from 'node:path'
 import { auditedTransaction } from '../../../database/auditedTransaction.ts'
 import { checkDatabaseIntegrity } from '../../../database/databaseIntegrity.ts'
+import { deriveUserDataPathFromDatabasePath } from '../../../database/userDataPath.ts'
 import { buildTimestampToken, buildUniqueDirectoryPath } from '../../../files/fileIntegrity.ts'
 import { renameEntry } from '../../../files/renameEntry.ts'
 import { formatLocalDateTime } from '../../../runtime/localTime.ts'
@@ -53,7 +54,7 @@ export function createLedgerBackupArtifact({
   const unfinishedPath = join(backupDir, `${randomBytes(4).toString('hex')}.tmp`)
   const { voucherCount, ...files } = withPrivateDatabase(unfinishedPath, (db) => {
     const voucherCount = writeLedgerDatabase(db, sourcePath, ledgerId)
-    const attachments = auditedTransaction(db, () => copyLedgerAttachments(db, packageDir))
+    const attachments = auditedTransaction(db, () => copyLedgerAttachments(db, { packageDir, sourcePath }))
     const settingsAssets = copyLedgerSettingsAssets(db, { packageDir, userDataPath })
     checkDatabaseIntegrity(db)
     checkSourceLinks(db)
@@ -83,10 +84,4 @@ export function createLedgerBackupArtifact({
 
 export function buildBackupPackageName(ledgerName: string | null, now: Date): string {
   return `${toNameLabel(ledgerName?.trim() ?? '', '未命名账套')}_备份_${buildTimestampToken(now)}`
-}
-
-/** An installed application keeps its books in the folder "data" of the user data, a development run among them. */
-export function deriveUserDataPathFromDatabasePath(databasePath: string): string {
-  const folder = dirname(databasePath)
-  return basename(folder).toLowerCase() === 'data' ? dirname(folder) : folder
 }

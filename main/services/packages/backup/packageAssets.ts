@@ -3,6 +3,7 @@ import { extname, join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
 import { isRegularFile } from '../../../files/fileIdentity.ts'
+import { locateArchivedFile } from '../../electronicVouchers/archivedFile.ts'
 import { copyMeasured, toNameLabel, toShortExtension } from '../packageFiles.ts'
 import { markAlteredAttachments, type PackedFile } from './alteredAttachments.ts'
 import {
@@ -22,7 +23,10 @@ interface FileRow {
 }
 
 /** Packs the originals of the electronic vouchers, and lets the rows of the package's database point to the copies. */
-export function copyLedgerAttachments(db: DatabaseSync, packageDir: string): LedgerBackupAttachment[] {
+export function copyLedgerAttachments(
+  db: DatabaseSync,
+  { packageDir, sourcePath }: { packageDir: string; sourcePath: string },
+): LedgerBackupAttachment[] {
   mkdirSync(join(packageDir, ATTACHMENTS_FOLDER))
   const rows = db
     .prepare(
@@ -35,14 +39,15 @@ export function copyLedgerAttachments(db: DatabaseSync, packageDir: string): Led
   )
   const packed: PackedFile[] = []
   const attachments = rows.map((row, index) => {
-    if (!isRegularFile(row.stored_path)) throw new Error(`电子凭证附件缺失：${row.stored_path}`)
+    const storedPath = locateArchivedFile(sourcePath, row.stored_path)
+    if (!isRegularFile(storedPath)) throw new Error(`电子凭证附件缺失：${row.stored_path}`)
     const storedName = names[index]!
     const relativePath = `${ATTACHMENTS_FOLDER}/${storedName}`
-    const measure = copyMeasured(row.stored_path, resolveContainedPath(packageDir, relativePath))
+    const measure = copyMeasured(storedPath, resolveContainedPath(packageDir, relativePath))
     update.run(storedName, relativePath, measure.fileSize, row.id)
     packed.push({
       id: row.id,
-      storedPath: row.stored_path,
+      storedPath,
       receivedSha256: row.sha256,
       packedSha256: measure.checksum,
     })
