@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, test } from 'vitest'
@@ -55,6 +55,19 @@ test('each user has a folder of their own, in which no export goes over another'
 
   const clerk = createTestContext({ db, ledgerIds: [1] }).actor
   expect(await exportYear({}, clerk)).toMatchObject({ filePath: join(documents, `${STEM}.xlsx`) })
+})
+
+test('a remembered folder that is gone is not made anew: the user is asked for another', async () => {
+  const [stick, other] = [join(createTemporaryFolder(), 'stick'), createTemporaryFolder()]
+  ipc.dialogs.answers.chooseFolder.push(stick, null, other, other)
+  await choose()
+  expect(await exportYear()).toEqual({ success: false, cancelled: true })
+  expect(await exportYear()).toMatchObject({ success: true, filePath: join(other, `${STEM}.xlsx`) })
+  expect(await exportYear({ directoryPath: stick })).toMatchObject({
+    filePath: join(other, `${STEM} (2).xlsx`),
+  })
+  expect(existsSync(stick)).toBe(false)
+  expect(ipc.dialogs.asked.at(-1)!.args[1]).toMatchObject({ title: expect.stringContaining(stick) })
 })
 
 test('a wrong period, a window without a user and a session that has ended are told apart', async () => {

@@ -1,7 +1,7 @@
+import { existsSync } from 'node:fs'
 import type { RequestEvent } from '../../platform/messages.ts'
 import { parsePositiveInteger } from '../../shared/isPositiveInteger.ts'
 import { type Fields, fieldsOf } from '../../shared/isRecord.ts'
-import type { CommandContext } from '../commands/framework/types.ts'
 import { exportTaxTemplateCommand } from '../commands/reporting/taxTemplateCommand.ts'
 import { findLedger } from '../services/ledgers/ledgerCatalog.ts'
 import {
@@ -11,6 +11,7 @@ import {
 import {
   buildNpoTaxTemplateFileName,
   buildUniqueTaxTemplateOutputPath,
+  getDefaultTaxTemplateOutputDir,
   getPreferredTaxTemplateOutputDir,
   rememberTaxTemplateOutputDirectory,
   rememberTaxTemplateOutputFile,
@@ -68,29 +69,52 @@ async function exportTemplate(
   event: RequestEvent,
   request: Fields,
 ): Promise<ReplyTo<'report:exportTaxTemplate'>> {
+  if (!createCommandContextFromEvent(services, event).actor) return SIGNED_OUT
+  const outputPath = request.outputPath || (await findOutputPath(services, event, request))
+  if (!outputPath) return CANCELLED
+  // The session may have ended while a dialog was open.
   const context = createCommandContextFromEvent(services, event)
   const { db, actor } = context
   if (!actor) return SIGNED_OUT
-  const outputPath = request.outputPath || buildDefaultOutputPath(context, actor.id, request)
   const result = await exportTaxTemplateCommand(context, { ...request, outputPath })
   if (!isCommandSuccess(result)) return toLegacyFailure(result, EXPORT_FAILED)
   rememberTaxTemplateOutputFile(db, actor.id, result.data.filePath)
   return { success: true, ...result.data }
 }
 
-function buildDefaultOutputPath({ db, runtime }: CommandContext, userId: number, request: Fields): string {
+/** A name that is free in the user's folder; null when the user was asked for one and named none. */
+async function findOutputPath(
+  services: IpcServices,
+  event: RequestEvent,
+  request: Fields,
+): Promise<string | null> {
   const period = resolveNpoTaxTemplatePeriod(request)
-  const { directoryPath } = request
-  const folder =
-    typeof directoryPath === 'string' && directoryPath
-      ? directoryPath
-      : getPreferredTaxTemplateOutputDir(db, userId, runtime.documentsPath)
+  const folder = await findOutputFolder(services, event, request.directoryPath)
+  if (!folder) return null
   const ledgerId = parsePositiveInteger(request.ledgerId)
-  const ledger = ledgerId === undefined ? undefined : findLedger(db, ledgerId)
+  const ledger = ledgerId === undefined ? undefined : findLedger(services.getDatabase(), ledgerId)
   return buildUniqueTaxTemplateOutputPath(
     folder,
     buildNpoTaxTemplateFileName(ledger?.name ?? '税务模板', period),
   )
+}
+
+async function findOutputFolder(
+  services: IpcServices,
+  event: RequestEvent,
+  sentFolder: unknown,
+): Promise<string | null> {
+  const { db, runtime, actor } = createCommandContextFromEvent(services, event)
+  const usual = getDefaultTaxTemplateOutputDir(runtime.documentsPath)
+  const remembered = actor && getPreferredTaxTemplateOutputDir(db, actor.id, runtime.documentsPath)
+  const folder = typeof sentFolder === 'string' && sentFolder ? sentFolder : (remembered ?? usual)
+  if (folder === usual || existsSync(folder)) return folder
+  // Made anew, the folder of a memory stick would lie on the local disk.
+  return services.dialogs.chooseFolder(event.window, {
+    title: `找不到“${folder}”，请选择输出目录`,
+    defaultPath: usual,
+    canCreateFolder: true,
+  })
 }
 
 function toTaxTemplateExceptionFailure(thrown: unknown) {
