@@ -19,9 +19,18 @@ import type { VoucherRequests } from './requests/voucher.ts'
 
 type Operation = (...args: never[]) => Promise<unknown>
 
-/** Refuses at compile time a group whose operations are not exactly those of the catalogue. */
-type Exactly<Group extends RequestGroup, Operations extends Record<RequestOperation<Group>, Operation>> =
-  Exclude<keyof Operations, RequestOperation<Group>> extends never ? Operations : never
+/** Refuses at compile time, in the line that joins a group, operations that are not exactly those of the catalogue. */
+type Exactly<
+  Group extends RequestGroup,
+  Operations extends Record<RequestOperation<Group>, Operation> & Catalogued<Group, Operations>,
+> = Operations
+
+/** No operation is a text: the compiler shows this one where a name is missing from the catalogue. */
+type Catalogued<Group extends RequestGroup, Operations> = {
+  [Name in keyof Operations]: Name extends RequestOperation<Group>
+    ? Operation
+    : `Add '${Name & string}' to the names of '${Group}' in ipc.ts`
+}
 
 /**
  * The request object of the main window, as its screens see it. Each feature describes its operations in
