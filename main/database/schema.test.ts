@@ -1,10 +1,14 @@
 import { createHash } from 'node:crypto'
+import { DatabaseSync } from 'node:sqlite'
 import { expect, test } from 'vitest'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
 import { getSchemaObjects, normalizeSql } from './migrations/migrationSchema.ts'
+import { createCurrentSchema } from './schema.ts'
 
-test('the stored texts are the ones in every existing file, which is refused when a single blank differs', () => {
-  const texts = getSchemaObjects(openTestDatabase()).map(({ sql }) => normalizeSql(sql))
+test('version 6 has the texts that stand in every file of that version, which is refused when a single blank differs', () => {
+  const db = new DatabaseSync(':memory:')
+  createCurrentSchema(db, 6)
+  const texts = getSchemaObjects(db).map(({ sql }) => normalizeSql(sql))
   const digest = createHash('sha256').update(texts.join('\n')).digest('hex')
   expect(digest).toBe('a5845ea406d90545603059c560af92790893b20dc0077dac179f9942835204fb')
 })

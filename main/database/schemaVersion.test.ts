@@ -14,9 +14,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import { HEAD_ONLY } from './databaseHead.ts'
 import { withDatabaseSnapshot } from './databaseSnapshot.ts'
+import { CURRENT_SCHEMA_VERSION } from './schema.ts'
 import { preflightDatabaseVersion } from './schemaVersion.ts'
 
-const NEWER = '不支持的数据库版本 7，当前程序最高支持 6；禁止降级写入'
+const NEXT_VERSION = CURRENT_SCHEMA_VERSION + 1
+const refused = (version: number) =>
+  `不支持的数据库版本 ${version}，当前程序最高支持 ${CURRENT_SCHEMA_VERSION}；禁止降级写入`
 
 let folder: string
 let books: string
@@ -47,11 +50,11 @@ function writeBooks({ inFile, inLog }: { inFile: number; inLog?: number }): void
 }
 
 test.each([
-  { inFile: 6, message: undefined },
-  { inFile: 7, message: NEWER },
-  { inFile: -1, message: '不支持的数据库版本 -1，当前程序最高支持 6；禁止降级写入' },
-  { inFile: 5, inLog: 6, message: undefined },
-  { inFile: 6, inLog: 7, message: NEWER },
+  { inFile: CURRENT_SCHEMA_VERSION, message: undefined },
+  { inFile: NEXT_VERSION, message: refused(NEXT_VERSION) },
+  { inFile: -1, message: refused(-1) },
+  { inFile: 5, inLog: CURRENT_SCHEMA_VERSION, message: undefined },
+  { inFile: CURRENT_SCHEMA_VERSION, inLog: NEXT_VERSION, message: refused(NEXT_VERSION) },
 ])('version $inFile in the file and $inLog in its log', ({ message, ...versions }) => {
   writeBooks(versions)
   const readFolder = () =>
@@ -94,7 +97,7 @@ test('copies books with their log, and removes the copy also after an error', ()
 })
 
 test('removes the copies that killed processes left behind, but none that is in use', () => {
-  writeBooks({ inFile: 6 })
+  writeBooks({ inFile: CURRENT_SCHEMA_VERSION })
   const { pid: endedPid } = spawnSync(process.execPath, ['--version'])
   const inUse = `zelk-schema-preflight-${process.ppid}-x`
   for (const name of [`zelk-schema-preflight-${endedPid}-x`, inUse]) {
@@ -129,7 +132,7 @@ test.each([
 })
 
 test('gives up after three attempts when the books never stand still', () => {
-  writeBooks({ inFile: 6 })
+  writeBooks({ inFile: CURRENT_SCHEMA_VERSION })
   let attempts = 0
   const copier = {
     digest: (path: string) => readFileSync(path, 'latin1'),

@@ -22,6 +22,7 @@ import {
   type Installation,
   listValues,
   openInstallation,
+  rewriteAsOlderRelease,
 } from '../../../test/support/features/installation.ts'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { listImportStaging } from '../../files/databaseSwitch/importStaging.ts'
@@ -167,11 +168,8 @@ test('a write-protected package of an older release is imported and stays as it 
   const backup = await backUp(admin, ledgerId)
   rmSync(join(backup.packagePath, 'settings-assets'), { recursive: true })
   editManifest(backup, { schemaVersion: '2.0', ledgerId: `${ledgerId}`, settingsAssets: undefined })
-  editPackageDatabase(
-    backup,
-    `DROP INDEX idx_electronic_voucher_source_once; ALTER TABLE electronic_voucher_records DROP COLUMN last_error;
-     PRAGMA user_version = 5; PRAGMA journal_mode = WAL`,
-  )
+  rewriteAsOlderRelease(backup, 5)
+  editPackageDatabase(backup, 'PRAGMA journal_mode = WAL')
   chmodSync(backup.backupPath, 0o444)
   const [bytes, names] = [readFileSync(backup.backupPath), readdirSync(backup.packagePath)]
 

@@ -12,7 +12,7 @@ import {
   openInstallation,
   writeSnapshot,
 } from '../../../test/support/features/installation.ts'
-import { createCurrentSchema } from '../../database/schema.ts'
+import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../../database/schema.ts'
 import { consumeEmbeddedCliState } from '../../runtime/embeddedCliState.ts'
 import { measureFile } from '../../services/packages/packageFiles.ts'
 import type { CommandContext } from '../framework/types.ts'
@@ -78,7 +78,10 @@ test.each<[string, () => void]>([
   ['备份文件校验失败', () => editManifest(snapshot, { checksum: '0' })],
   ['备份清单与备份文件不一致', () => editManifest(snapshot, { fileSize: 1 })],
   ['账套备份不支持整库恢复', () => editManifest(snapshot, { packageType: 'ledger_backup' })],
-  ['不支持的数据库版本 7', () => editPackageDatabase(snapshot, 'PRAGMA user_version = 7')],
+  [
+    `不支持的数据库版本 ${CURRENT_SCHEMA_VERSION + 1}`,
+    () => editPackageDatabase(snapshot, `PRAGMA user_version = ${CURRENT_SCHEMA_VERSION + 1}`),
+  ],
   [
     '数据库 schema 对象数量与当前版本不一致',
     () =>

@@ -11,7 +11,9 @@ import {
   editPackageDatabase,
   listValues,
   openInstallation,
+  rewriteAsOlderRelease,
 } from '../../../test/support/features/installation.ts'
+import { CURRENT_SCHEMA_VERSION } from '../../database/schema.ts'
 import type { BackupArtifactPaths } from '../../services/packages/backup/backupManifest.ts'
 import { validateLedgerBackupArtifact } from '../../services/packages/backup/backupValidation.ts'
 import { measureFile } from '../../services/packages/packageFiles.ts'
@@ -31,6 +33,13 @@ const sql =
   (text: string): Damage =>
   (paths) =>
     editPackageDatabase(paths, text)
+/** A package of an older release, changed the same way. */
+const ofVersion5 =
+  (text: string): Damage =>
+  (paths) => {
+    rewriteAsOlderRelease(paths, 5)
+    editPackageDatabase(paths, text)
+  }
 const manifest =
   (changes: object): Damage =>
   (paths) =>
@@ -53,19 +62,16 @@ const DAMAGES: [error: string, Damage][] = [
   ['不安全的相对路径名称', firstOf('attachments', { relativePath: '../outside.pdf' })],
   ['备份清单包含重复文件', firstOf('settingsAssets', { relativePath: ATTACHMENT.toUpperCase() })],
   ['附件存储名称与相对路径不一致', firstOf('attachments', { storedName: 'b.pdf' })],
-  ['账套载荷数据库版本不受支持', sql('PRAGMA user_version = 7')],
+  ['账套载荷数据库版本不受支持', sql(`PRAGMA user_version = ${CURRENT_SCHEMA_VERSION + 1}`)],
   [
     '数据库 schema 对象数量与当前版本不一致',
     sql('CREATE TRIGGER sqlitex AFTER INSERT ON users BEGIN SELECT 1; END'),
   ],
   [
     '不支持的历史 schema 对象：view ledgers',
-    sql(`DROP TABLE ledgers; CREATE VIEW ledgers AS ${ENDLESS}; PRAGMA user_version = 5`),
+    ofVersion5(`DROP TABLE ledgers; CREATE VIEW ledgers AS ${ENDLESS}`),
   ],
-  [
-    '不支持的历史 schema 对象：virtual notes',
-    sql('CREATE VIRTUAL TABLE notes USING fts5(text); PRAGMA user_version = 5'),
-  ],
+  ['不支持的历史 schema 对象：virtual notes', ofVersion5('CREATE VIRTUAL TABLE notes USING fts5(text)')],
   [
     '数据库文件已损坏',
     (paths) => {
@@ -80,8 +86,7 @@ const DAMAGES: [error: string, Damage][] = [
   ],
   [
     '数据库迁移失败（源版本 5，步骤 6',
-    sql(`DROP INDEX idx_electronic_voucher_source_once; PRAGMA user_version = 5;
-      INSERT INTO vouchers (id, ledger_id, period, voucher_date, voucher_number) VALUES (2, 1, '', '', 2);
+    ofVersion5(`INSERT INTO vouchers (id, ledger_id, period, voucher_date, voucher_number) VALUES (2, 1, '', '', 2);
       ${link(1, 1)}; ${link(2, 1)}`),
   ],
   ['数据库 quick_check 失败', sql('PRAGMA ignore_check_constraints = ON; UPDATE vouchers SET status = 9')],
@@ -90,7 +95,7 @@ const DAMAGES: [error: string, Damage][] = [
   ['备份包必须仅包含清单声明的一个账套', manifest({ ledgerId: 2 })],
   [
     '备份包混入其他账套记录：a"b',
-    sql('CREATE TABLE "a""b" (ledger_id); INSERT INTO "a""b" VALUES (2); PRAGMA user_version = 5'),
+    ofVersion5('CREATE TABLE "a""b" (ledger_id); INSERT INTO "a""b" VALUES (2)'),
   ],
   ['数据库附件记录与清单数量不一致', manifest({ attachments: [] })],
   ['仅允许受控相对路径', sql("UPDATE electronic_voucher_files SET stored_path = '/etc/passwd'")],

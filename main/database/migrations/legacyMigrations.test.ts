@@ -1,5 +1,6 @@
 import { DatabaseSync } from 'node:sqlite'
 import { expect, test } from 'vitest'
+import { CURRENT_SCHEMA_VERSION } from '../schema.ts'
 import { planEarlierStart } from './legacyData.ts'
 import { runDatabaseMigrations } from './migrations.ts'
 
@@ -47,7 +48,8 @@ test('keeps every row, its id, its bytes and its exact amounts', () => {
     DELETE FROM ledgers WHERE id = 2; UPDATE sqlite_sequence SET seq = 9007199254740995 WHERE name = 'ledgers';
     CREATE TABLE periods (id INTEGER PRIMARY KEY AUTOINCREMENT, ledger_id INTEGER, period TEXT, is_closed INTEGER, closed_at TEXT);
     INSERT INTO periods VALUES (40, 1, '2026-03', 0, NULL); DELETE FROM periods`)
-  expect(runDatabaseMigrations(db)).toMatchObject({ fromVersion: 0, applied: [1, 2, 3, 4, 5, 6] })
+  const allSteps = Array.from({ length: CURRENT_SCHEMA_VERSION }, (_, index) => index + 1)
+  expect(runDatabaseMigrations(db)).toMatchObject({ fromVersion: 0, applied: allSteps })
   expect(list(db, 'SELECT id, hex(password_hash) FROM users')).toEqual([
     [1, ''],
     [2, ''],

@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
-import { createCurrentSchema } from '../schema.ts'
+import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../schema.ts'
 import { preflightDatabaseVersion } from '../schemaVersion.ts'
 import { runDatabaseMigrations } from './migrations.ts'
 
@@ -40,7 +40,7 @@ test.each(['DELETE', 'WAL'])(
       preflightDatabaseVersion(books)
       const db = new DatabaseSync(books)
       runDatabaseMigrations(db)
-      expect(runDatabaseMigrations(db).fromVersion).toBe(6)
+      expect(runDatabaseMigrations(db).fromVersion).toBe(CURRENT_SCHEMA_VERSION)
       expect({ killedAfter, ...readTotals(db) }).toEqual({
         killedAfter,
         vouchers: 20_000,

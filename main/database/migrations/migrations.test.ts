@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
-import { createCurrentSchema } from '../schema.ts'
+import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../schema.ts'
 import { runDatabaseMigrations } from './migrations.ts'
 import { SchemaMigrationError } from './schemaMigrationError.ts'
 
@@ -40,6 +40,10 @@ const ELECTRONIC_VOUCHER = `
   INSERT INTO electronic_voucher_records (id, ledger_id, file_id, fingerprint, amount_cents) VALUES (6, 4, 5, 'd', 9007199254740993);
   INSERT INTO voucher_source_links (voucher_id, source_type, source_record_id) VALUES (1, 'electronic_voucher', 6);`
 
+/** The steps that take books from the version to the current one. */
+const stepsFrom = (version: number) =>
+  Array.from({ length: CURRENT_SCHEMA_VERSION - version }, (_, index) => version + 1 + index)
+
 function writeOlderBooks(version: number, rows: string): void {
   createCurrentSchema(db, version)
   db.exec(`${rows}; PRAGMA user_version = ${version}`)
@@ -49,10 +53,22 @@ test.each(['DELETE', 'WAL'])(
   'gives empty books in %s mode the current schema, and then only checks them',
   (mode) => {
     db.exec(`PRAGMA journal_mode = ${mode}`)
-    const result = { fromVersion: 0, toVersion: 6, created: true, applied: [], backupPath: null }
+    const result = {
+      fromVersion: 0,
+      toVersion: CURRENT_SCHEMA_VERSION,
+      created: true,
+      applied: [],
+      backupPath: null,
+    }
     expect(runDatabaseMigrations(db)).toEqual(result)
-    expect(runDatabaseMigrations(db)).toEqual({ ...result, fromVersion: 6, created: false })
-    expect(readSettings()).toEqual([{ user_version: 6, foreign_keys: 1, locking_mode: 'normal' }])
+    expect(runDatabaseMigrations(db)).toEqual({
+      ...result,
+      fromVersion: CURRENT_SCHEMA_VERSION,
+      created: false,
+    })
+    expect(readSettings()).toEqual([
+      { user_version: CURRENT_SCHEMA_VERSION, foreign_keys: 1, locking_mode: 'normal' },
+    ])
     expect(readdirSync(folder).filter((name) => !name.startsWith('books.db'))).toEqual([])
   },
 )
@@ -63,7 +79,12 @@ test.each(['DELETE', 'WAL'])(
     db.exec(`PRAGMA journal_mode = ${mode}`)
     writeOlderBooks(2, ELECTRONIC_VOUCHER)
     const { backupPath, ...result } = runDatabaseMigrations(db)
-    expect(result).toEqual({ fromVersion: 2, toVersion: 6, created: false, applied: [3, 4, 5, 6] })
+    expect(result).toEqual({
+      fromVersion: 2,
+      toVersion: CURRENT_SCHEMA_VERSION,
+      created: false,
+      applied: stepsFrom(2),
+    })
     expect(query('SELECT id, auth_revision, is_enabled FROM users')).toEqual([
       { id: 3, auth_revision: 1, is_enabled: 1 },
     ])
@@ -76,7 +97,7 @@ test.each(['DELETE', 'WAL'])(
     expect(JSON.parse(manifest)).toEqual({
       sourcePath: books,
       sourceVersion: 2,
-      targetVersion: 6,
+      targetVersion: CURRENT_SCHEMA_VERSION,
       createdAt: expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/),
       sha256: createHash('sha256').update(readFileSync(backupPath!)).digest('hex'),
     })
@@ -102,13 +123,13 @@ test('a step that fails leaves the books at the step before it, and the next run
   expect({ fromVersion, migrationVersion }).toEqual({ fromVersion: 3, migrationVersion: 6 })
   expect(dirname(dirname(backupPath!))).toBe(join(folder, 'copies'))
   expect(message).toBe(
-    `数据库迁移失败（源版本 3，步骤 6，目标版本 6，恢复副本 ${backupPath}）：UNIQUE constraint failed: voucher_source_links.source_record_id`,
+    `数据库迁移失败（源版本 3，步骤 6，目标版本 ${CURRENT_SCHEMA_VERSION}，恢复副本 ${backupPath}）：UNIQUE constraint failed: voucher_source_links.source_record_id`,
   )
   expect(readSettings()).toEqual([{ user_version: 5, foreign_keys: 0, locking_mode: 'normal' }])
   expect(query('SELECT count(*) AS links FROM voucher_source_links')).toEqual([{ links: 2 }])
 
   db.exec('DELETE FROM voucher_source_links WHERE voucher_id = 2')
-  expect(runDatabaseMigrations(db)).toMatchObject({ fromVersion: 5, applied: [6] })
+  expect(runDatabaseMigrations(db)).toMatchObject({ fromVersion: 5, applied: stepsFrom(5) })
 })
 
 test('books that cannot be migrated keep one copy, however often they are tried', () => {
@@ -136,7 +157,7 @@ test('books that cannot be migrated keep one copy, however often they are tried'
 test('changes nothing in books that hold what no release ever wrote', () => {
   db.exec('CREATE TABLE notes (text)')
   expect(() => runDatabaseMigrations(db)).toThrow(
-    '数据库迁移失败（源版本 0，步骤 1，目标版本 6，恢复副本 无）：不支持的历史 schema 对象：table notes，请在副本上人工评估',
+    `数据库迁移失败（源版本 0，步骤 1，目标版本 ${CURRENT_SCHEMA_VERSION}，恢复副本 无）：不支持的历史 schema 对象：table notes，请在副本上人工评估`,
   )
   expect(existsSync(join(folder, 'schema-backups'))).toBe(false)
 })
@@ -145,7 +166,7 @@ test('migrates books in memory without a copy', () => {
   db.close()
   db = new DatabaseSync(':memory:')
   writeOlderBooks(5, ELECTRONIC_VOUCHER)
-  expect(runDatabaseMigrations(db)).toMatchObject({ applied: [6], backupPath: null })
+  expect(runDatabaseMigrations(db)).toMatchObject({ applied: stepsFrom(5), backupPath: null })
 })
 
 test.each([
@@ -164,8 +185,8 @@ test.each([
   },
   {
     refused: 'books of a newer program',
-    prepare: () => db.exec('PRAGMA user_version = 7'),
-    message: '不支持的数据库版本 7，当前程序最高支持 6；禁止降级写入',
+    prepare: () => db.exec(`PRAGMA user_version = ${CURRENT_SCHEMA_VERSION + 1}`),
+    message: `不支持的数据库版本 ${CURRENT_SCHEMA_VERSION + 1}，当前程序最高支持 ${CURRENT_SCHEMA_VERSION}；禁止降级写入`,
   },
   {
     refused: 'damaged books',
@@ -173,7 +194,7 @@ test.each([
     message: '数据库 schema 对象数量与当前版本不一致',
   },
 ])('refuses $refused', ({ prepare, message }) => {
-  writeOlderBooks(6, '')
+  writeOlderBooks(CURRENT_SCHEMA_VERSION, '')
   prepare()
   expect(() => runDatabaseMigrations(db)).toThrow(message)
 })
@@ -186,6 +207,6 @@ test('waits for no other writer longer than the connection does', () => {
     /^数据库迁移失败（源版本 5，步骤 6，.*无）：账簿正被其他程序使用，请稍后重试$/,
   )
   other.exec('COMMIT')
-  expect(runDatabaseMigrations(db)).toMatchObject({ applied: [6] })
+  expect(runDatabaseMigrations(db)).toMatchObject({ applied: stepsFrom(5) })
   other.close()
 })

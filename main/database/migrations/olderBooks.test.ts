@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { withDatabaseReplacementLock } from '../../files/databaseSwitch/switchLock.ts'
-import { createCurrentSchema } from '../schema.ts'
+import { CURRENT_SCHEMA_VERSION, createCurrentSchema } from '../schema.ts'
 import { migrateOlderBooks } from './olderBooks.ts'
 
 /** A start keeps the books open, so that nobody else could migrate them any more. */
@@ -38,7 +38,9 @@ test('several starts at the same moment migrate older books once and all open th
   const starts = Array.from({ length: 4 }, () => startSecondProcess(START, environment))
   await Promise.all(starts.map(({ ready }) => ready))
   writeFileSync(environment.GO, '')
-  expect(await Promise.all(starts.map(({ ended }) => ended))).toEqual(Array(4).fill('6\n'))
+  expect(await Promise.all(starts.map(({ ended }) => ended))).toEqual(
+    Array(4).fill(`${CURRENT_SCHEMA_VERSION}\n`),
+  )
   expect(readdirSync(join(booksFolder, 'schema-backups'))).toHaveLength(1)
 })
 
@@ -54,5 +56,5 @@ test('a start waits for a slow one that has migrated the books and still holds t
     migrateOlderBooks(path)
     sleep(2500)
   })
-  expect(await waiting.ended).toBe('6\n')
+  expect(await waiting.ended).toBe(`${CURRENT_SCHEMA_VERSION}\n`)
 })

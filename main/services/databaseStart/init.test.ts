@@ -13,6 +13,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { closeDatabase, getDatabase, getDatabasePath } from '../../database/connection.ts'
+import { CURRENT_SCHEMA_VERSION } from '../../database/schema.ts'
 import { explainError } from '../../runtime/explainError.ts'
 import {
   clearRuntimeContext,
@@ -46,7 +47,7 @@ test('new books wait for a password, then have an administrator and keep what is
   expect(() => initializeDatabase()).toThrow(InitialPasswordRequiredError)
   expect(() => initializeDatabase()).toThrow('ZELKACC_INITIAL_ADMIN_PASSWORD')
   initializeDatabase({ initialAdminPassword: '初始' })
-  expect(getDatabase().prepare('PRAGMA user_version').get()!.user_version).toBe(6)
+  expect(getDatabase().prepare('PRAGMA user_version').get()!.user_version).toBe(CURRENT_SCHEMA_VERSION)
   expect(getDatabase().prepare('PRAGMA journal_mode').get()!.journal_mode).toBe('wal')
   expect(getDatabase().prepare('PRAGMA synchronous').get()!.synchronous).toBe(2)
   const [admin] = readUsers()
@@ -94,10 +95,12 @@ test('passwords that an old release stored as typed are hashed', () => {
 test('books of a newer program are left as they are', () => {
   mkdirSync(userDataPath, { recursive: true })
   const path = getDatabasePath()
-  new DatabaseSync(path).exec('CREATE TABLE later (id); PRAGMA user_version = 7')
+  new DatabaseSync(path).exec(`CREATE TABLE later (id); PRAGMA user_version = ${CURRENT_SCHEMA_VERSION + 1}`)
   const before = readFileSync(path)
   for (const open of [getDatabase, initializeDatabase]) {
-    expect(() => open()).toThrow('不支持的数据库版本 7，当前程序最高支持 6；禁止降级写入')
+    expect(() => open()).toThrow(
+      `不支持的数据库版本 ${CURRENT_SCHEMA_VERSION + 1}，当前程序最高支持 ${CURRENT_SCHEMA_VERSION}；禁止降级写入`,
+    )
   }
   expect(readFileSync(path).equals(before)).toBe(true)
 })

@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { onTestFinished } from 'vitest'
 import type { CommandContext } from '../../../main/commands/framework/types.ts'
 import { createBackupCommand } from '../../../main/commands/packages/backupCommands.ts'
 import { closeDatabase, getDatabase, getDatabasePath } from '../../../main/database/connection.ts'
+import { getColumnNames, getSchemaObjects } from '../../../main/database/migrations/migrationSchema.ts'
+import { createCurrentSchema } from '../../../main/database/schema.ts'
 import {
   clearRuntimeContext,
   createNodeRuntimeContext,
@@ -118,6 +120,23 @@ export function editPackageDatabase(paths: BackupArtifactPaths, sql: string): vo
   const db = new DatabaseSync(paths.backupPath, { enableForeignKeyConstraints: false })
   db.exec(sql)
   db.close()
+  editManifest(paths, measureFile(paths.backupPath))
+}
+
+/** Rewrites a package's database as the releases of that schema version made it, with the same rows. */
+export function rewriteAsOlderRelease(paths: BackupArtifactPaths, version: number): void {
+  const olderPath = `${paths.backupPath}.older`
+  const db = new DatabaseSync(olderPath, { enableForeignKeyConstraints: false })
+  createCurrentSchema(db, version)
+  db.exec(`PRAGMA user_version = ${version}`)
+  db.prepare('ATTACH ? AS newer').run(paths.backupPath)
+  for (const { type, name } of getSchemaObjects(db)) {
+    if (type !== 'table') continue
+    const columns = getColumnNames(db, name).join(', ')
+    db.exec(`INSERT INTO main.${name} (${columns}) SELECT ${columns} FROM newer.${name}`)
+  }
+  db.close()
+  renameSync(olderPath, paths.backupPath)
   editManifest(paths, measureFile(paths.backupPath))
 }
 
