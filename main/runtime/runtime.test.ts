@@ -1,6 +1,6 @@
-import { readFileSync, symlinkSync } from 'node:fs'
+import { readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
 import {
@@ -42,6 +42,24 @@ test.each([
 ])('on %s with %j data lies in %s', (platform, env, appDataPath) => {
   vi.stubGlobal('process', { ...process, platform, env, execPath: process.execPath })
   expect(createNodeRuntimeContext().appDataPath).toBe(appDataPath)
+})
+
+test.each([
+  ['XDG_DOCUMENTS_DIR="$HOME/文档"', '文档'],
+  [
+    '# XDG_DOCUMENTS_DIR="$HOME/old"\nXDG_MUSIC_DIR="$HOME/音乐"\nXDG_DOCUMENTS_DIR="$HOME/a \\"b\\""',
+    'a "b"',
+  ],
+  ['XDG_DOCUMENTS_DIR="/mnt/资料/"', '/mnt/资料'],
+  ['XDG_DOCUMENTS_DIR="$HOME/"', ''],
+  ['XDG_DOCUMENTS_DIR="documents"', 'Documents'],
+  ['XDG_DOCUMENTS_DIR=""', 'Documents'],
+  ['', 'Documents'],
+])('a Linux desktop that says %j keeps documents in %s', (names, documents) => {
+  const folder = createTemporaryFolder()
+  writeFileSync(join(folder, 'user-dirs.dirs'), names)
+  vi.stubGlobal('process', { ...process, platform: 'linux', env: { XDG_CONFIG_HOME: folder } })
+  expect(createNodeRuntimeContext().documentsPath).toBe(resolve(homedir(), documents))
 })
 
 test('data that was moved to another disk is found by its real path', () => {

@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { findDocumentsFolder } from './documentsFolder.ts'
 import { withoutLinks } from './withoutLinks.ts'
 
 /** Where this process finds its data. There is one per process. */
@@ -43,7 +44,7 @@ export function createNodeRuntimeContext(overrides: Partial<RuntimeContext> = {}
   return {
     productName,
     appDataPath,
-    documentsPath: overrides.documentsPath || getDefaultDocumentsPath(),
+    documentsPath: overrides.documentsPath || findDocumentsFolder(),
     userDataPath: overrides.userDataPath || getRuntimeUserDataPath(appDataPath, isDevelopment, productName),
     executablePath: overrides.executablePath || process.execPath,
     isDevelopment,
@@ -64,9 +65,4 @@ function getDefaultAppDataPath(): string {
   if (process.platform === 'win32') return process.env.APPDATA || join(homedir(), 'AppData', 'Roaming')
   if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
   return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
-}
-
-function getDefaultDocumentsPath(): string {
-  const home = (process.platform === 'win32' && process.env.USERPROFILE) || homedir()
-  return join(home, 'Documents')
 }
