@@ -66,7 +66,7 @@ test.each(['click', 'Tab'])(
     await type('18')
     if (way === 'Tab') await type('⇥⇥⇥⇥⇥1208')
     else {
-      await page.click('::-p-aria([name="voucher-row-credit"])')
+      await clickCell('credit', 0)
       await type('1208')
     }
     expect(await page.$eval('input[id]', (field) => field.value)).toBe('2026/03/18')
@@ -74,6 +74,36 @@ test.each(['click', 'Tab'])(
     await press('新建')
   },
 )
+
+test.each<[string, () => Promise<void>]>([
+  ['Tab', () => type('⇥')],
+  ['a click', () => clickCell('summary', 1)],
+  ['a click after its subject', () => type('⇥⇥1001⏎').then(() => clickCell('summary', 1))],
+])('the summary that a row takes from the one above is typed over, come to by %s', async (_, enter) => {
+  await type('收到货款⇥1122⏎5⇥')
+  await enter()
+  await type('支付运费')
+  expect(await page.$$eval('[aria-label="voucher-row-summary"]', readValues)).toEqual([
+    '收到货款',
+    '支付运费',
+    '',
+    '',
+  ])
+  await type('⇥')
+  await clickCell('summary', 1)
+  await type('x')
+  expect((await page.$$eval('[aria-label="voucher-row-summary"]', readValues))[1]).toHaveLength(5)
+  await press('新建')
+})
+
+test('a row whose subject is chosen first takes a summary too', async () => {
+  await type('提现')
+  await clickCell('subject-picker', 1)
+  await page.waitForSelector('[role="dialog"]')
+  await type('工商⇥⏎')
+  expect((await page.$$eval('[aria-label="voucher-row-summary"]', readValues))[1]).toBe('提现')
+  await press('新建')
+})
 
 test.each([
   { keys: '-888', amount: '', sign: '-' },
@@ -174,6 +204,10 @@ async function type(keys: string) {
     else if (KEYS[key]) await page.keyboard.press(KEYS[key])
     else await page.keyboard.type(key)
   }
+}
+
+async function clickCell(name: string, row: number) {
+  await (await page.$$(`[aria-label="voucher-row-${name}"]`))[row]!.click()
 }
 
 async function goBack() {

@@ -6,7 +6,7 @@ import type { EntryActions } from '../entryActions.ts'
 import { SubjectMatches } from '../subjects/SubjectMatches.tsx'
 import type { SubjectHierarchy } from '../subjects/subjectChart.ts'
 import { AmountField } from './AmountField.tsx'
-import type { VoucherEntryGridRow } from './gridRow.ts'
+import { hasOwnSummary, type VoucherEntryGridRow } from './gridRow.ts'
 import { type AmountSide, CREDIT_COLUMN, DEBIT_COLUMN, SUBJECT_COLUMN, SUMMARY_COLUMN } from './rowEditing.ts'
 
 export type CashFlowHint = 'allocated' | 'pending' | null
@@ -43,6 +43,7 @@ export const GridLine = memo(function GridLine({
     },
     onKeyDown: (event: React.KeyboardEvent) => actions.handleKeyDown(event, index, column),
   })
+  const summaryCell = cell(SUMMARY_COLUMN)
   const subjectCell = cell(SUBJECT_COLUMN)
   const amountField = (side: AmountSide) => (
     <AmountField
@@ -53,10 +54,29 @@ export const GridLine = memo(function GridLine({
     />
   )
 
+  function enterSummary({ currentTarget: field }: React.FocusEvent<HTMLInputElement>) {
+    summaryCell.onFocus()
+    // By then the row has been drawn with what it takes from the row above.
+    if (!hasOwnSummary(row)) queueMicrotask(() => field.select())
+  }
+
+  /** The mouse would put the cursor behind a summary that is to be typed over. */
+  function pressSummary(event: React.MouseEvent<HTMLInputElement>) {
+    if (hasOwnSummary(row) || document.activeElement === event.currentTarget) return
+    event.preventDefault()
+    event.currentTarget.focus()
+  }
+
   function enterSubject() {
     subjectCell.onFocus()
     actions.setActiveSubjectRowId(row.id)
     if (row.subjectInput.trim()) actions.updateSubjectOptions(row.id, row.subjectInput)
+  }
+
+  /** Once the row has its subject, it takes no summary any more. */
+  function openSubjectDialog() {
+    actions.carrySummaryToRow(index)
+    actions.openManualSubjectDialog(row.id)
   }
 
   function leaveSubject({ currentTarget }: React.FocusEvent) {
@@ -68,7 +88,9 @@ export const GridLine = memo(function GridLine({
     <div className="grid h-11 shrink-0 grid-cols-12 border-b border-line *:not-last:border-r *:not-last:border-line">
       <div className="col-span-3">
         <CellField
-          {...cell(SUMMARY_COLUMN)}
+          {...summaryCell}
+          onFocus={enterSummary}
+          onMouseDown={pressSummary}
           aria-label="voucher-row-summary"
           placeholder="摘要"
           value={row.summary}
@@ -106,7 +128,7 @@ export const GridLine = memo(function GridLine({
           title="手动选择科目"
           disabled={!isEditable}
           onMouseDown={(event) => event.preventDefault()}
-          onClick={() => actions.openManualSubjectDialog(row.id)}
+          onClick={openSubjectDialog}
           className="absolute top-1.5 right-1 z-2 flex size-8 items-center justify-center rounded-control border border-transparent text-faint enabled:hover:text-ink focus-ring"
         >
           <Plus size={16} aria-hidden />

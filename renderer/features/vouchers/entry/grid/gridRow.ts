@@ -5,6 +5,8 @@ export interface VoucherEntryGridRow {
   /** Keeps the row apart from the others on the screen; never stored. */
   id: string
   summary: string
+  /** What the row took for its summary from the row above. */
+  carriedSummary: string
   /** What the subject cell shows: the text being typed or, once a subject is chosen, its code and name. */
   subjectInput: string
   /** Empty while no subject is chosen. */
@@ -27,6 +29,7 @@ export function createEmptyRow(): VoucherEntryGridRow {
   return {
     id: (++rowCount).toString(36),
     summary: '',
+    carriedSummary: '',
     subjectInput: '',
     subjectCode: '',
     subjectName: '',
@@ -57,6 +60,11 @@ export function hasNonSummaryContent(row: VoucherEntryGridRow): boolean {
 
 export function hasDraftRowContent(row: VoucherEntryGridRow): boolean {
   return row.summary.trim() !== '' || hasNonSummaryContent(row)
+}
+
+/** False while there is nothing, or only what came from the row above: that is there to be typed over. */
+export function hasOwnSummary({ summary, carriedSummary }: VoucherEntryGridRow): boolean {
+  return summary.trim() !== '' && summary !== carriedSummary
 }
 
 export function isOppositeDirection(left: VoucherEntryGridRow, right: VoucherEntryGridRow): boolean {

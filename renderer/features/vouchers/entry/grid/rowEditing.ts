@@ -54,7 +54,7 @@ export function computeTotals(rows: Rows): { totalDebit: string; totalCredit: st
 export function inheritSummaryFromPreviousRow(rows: Rows, rowIndex: number): Rows {
   const [previous, row] = [rows[rowIndex - 1], rows[rowIndex]]
   if (!previous?.summary.trim() || !row || row.summary.trim() || hasNonSummaryContent(row)) return rows
-  return changeRow(rows, rowIndex, { summary: previous.summary })
+  return changeRow(rows, rowIndex, { summary: previous.summary, carriedSummary: previous.summary })
 }
 
 /** Where Enter leads: to the next cell, and from the last one into the next row, which is made when it's missing. */
