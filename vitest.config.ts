@@ -21,6 +21,7 @@ export default defineConfig({
           name: 'browser',
           include: ['**/*.browser.test.ts'],
           exclude: ['node_modules', 'build'],
+          setupFiles: ['test/support/explainLoneTest.ts'],
           fileParallelism: false,
           // A journey of ten seconds takes a minute beside other work.
           testTimeout: 180_000,
