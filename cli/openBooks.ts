@@ -1,21 +1,30 @@
 import { createErrorResult } from '../main/commands/framework/result.ts'
+import { getDatabase } from '../main/database/connection.ts'
+import { verifyPassword } from '../main/security/password.ts'
 import { initializeDatabase } from '../main/services/databaseStart/init.ts'
 import { InitialPasswordRequiredError } from '../main/services/databaseStart/initialPassword.ts'
+import { findUserByUsername } from '../main/services/users/userAccounts.ts'
 import { getExitCodeForResult } from './exitCode.ts'
 import { printCommandResult } from './output.ts'
 
-/**
- * Opens the books. New ones need the administrator's first password: `askInitialPassword` gets it from the user, or
- * answers null where nobody can be asked.
- */
-export async function openBooks(askInitialPassword: () => Promise<string | null>): Promise<void> {
+export interface FirstStartDialog {
+  /** Answers null where nobody can be asked. */
+  askPassword(): Promise<string | null>
+  tell(message: string): unknown
+}
+
+/** Opens the books. New ones need the administrator's first password. */
+export async function openBooks({ askPassword, tell }: FirstStartDialog): Promise<void> {
   try {
     initializeDatabase()
   } catch (error) {
     if (!(error instanceof InitialPasswordRequiredError)) throw error
-    const initialAdminPassword = await askInitialPassword()
+    const initialAdminPassword = await askPassword()
     if (!initialAdminPassword) throw error
     initializeDatabase({ initialAdminPassword })
+    const admin = findUserByUsername(getDatabase(), 'admin')
+    if (admin && verifyPassword(initialAdminPassword, admin.password_hash).valid) return
+    await tell('管理员 admin 的密码已在另一个窗口中设置，刚才输入的密码没有生效。请用先设置的密码登录。')
   }
 }
 
@@ -32,7 +41,7 @@ export interface CommandLineRun {
 export async function runOnBooks({ needsBooks, run, afterOpening }: CommandLineRun): Promise<number> {
   if (!needsBooks) return run()
   try {
-    await openBooks(askAtTerminal)
+    await openBooks({ askPassword: askAtTerminal, tell: console.error })
     afterOpening?.()
   } catch (error) {
     const failure = createErrorResult(error)

@@ -23,11 +23,13 @@ afterEach(() => {
 })
 
 /** Starts the application; `password` answers the question of a first start. */
-async function start(password?: string | null) {
+async function start(password?: string | null | Promise<string>) {
   const application = createFakeApplication({ root: folder })
   const windows = createFakeWindows()
   windows.onAllClosed(application.closeAllWindows)
-  const dialogs = createFakeDialogs(password === undefined ? {} : { askNewPassword: [password] })
+  const dialogs = createFakeDialogs(
+    password === undefined ? {} : { askNewPassword: [password], showMessage: [0] },
+  )
   const messages = createFakeMessages()
   application.becomeReady()
   await startUp({ application, windows, messages, dialogs })
@@ -50,6 +52,21 @@ test('new books wait for a password, which the next start asks for again', async
   expect([ends, isDatabaseOpen()]).toEqual([[{ quit: true }], false])
 
   expect((await start()).questions).toEqual([])
+})
+
+test('whoever types a first password after another window is told that it does not count', async () => {
+  const password = Promise.withResolvers<string>()
+  const late = start(password.promise)
+  await start('first')
+  closeDatabase()
+  password.resolve('second')
+  const { questions, windows } = await late
+  expect(questions[1]).toEqual([
+    'showMessage',
+    null,
+    expect.objectContaining({ message: expect.stringContaining('请用先设置的密码登录') }),
+  ])
+  expect(windows.created).toHaveLength(1)
 })
 
 test('damaged books open no window', async () => {

@@ -10,16 +10,18 @@ import { InitialPasswordRequiredError } from '../services/databaseStart/initialP
 import { flushPendingRestoreLog } from '../services/databaseStart/pendingRestoreLog.ts'
 import { openMainWindow } from './mainWindow.ts'
 
+const WELCOME = '欢迎使用 Zelk Accounting'
+
 /** The desktop application: opens the books, answers the windows' requests and shows the main window. */
 export async function startDesktop(platform: Platform): Promise<void> {
   const { application, dialogs } = platform
   try {
-    await openBooks(() =>
-      dialogs.askNewPassword({
-        title: '欢迎使用 Zelk Accounting',
-        message: '首次使用，请为管理员 admin 设置初始密码。',
-      }),
-    )
+    await openBooks({
+      askPassword: () =>
+        dialogs.askNewPassword({ title: WELCOME, message: '首次使用，请为管理员 admin 设置初始密码。' }),
+      tell: (message) =>
+        dialogs.showMessage(null, { type: 'info', title: WELCOME, message, buttons: ['确定'] }),
+    })
     flushPendingRestoreLog()
     registerIpcHandlers({
       ...platform,
