@@ -1,3 +1,4 @@
+import type { RuntimeDefaults } from '../../../shared/contracts/requests/settings.ts'
 import type { SubjectRow } from '../../../shared/contracts/requests/subject.ts'
 import type {
   SaveVoucherPayload,
@@ -14,6 +15,7 @@ import { useAuthStore } from '../../state/user/authStore.ts'
 
 export interface ScriptedBooks extends ScriptedDesktop {
   subjects: SubjectRow[]
+  defaults: RuntimeDefaults
   vouchers: VoucherSummaryRow[]
   entries: Map<number, VoucherEntryRow[]>
   closedPeriods: Set<string>
@@ -72,6 +74,11 @@ export function scriptBooks(subjects = SUBJECTS.map(toSubject)): ScriptedBooks {
   const entries = new Map<number, VoucherEntryRow[]>()
   const closedPeriods = new Set<string>()
   const before: ScriptedBooks['before'] = {}
+  const defaults: RuntimeDefaults = {
+    default_voucher_word: '记',
+    new_voucher_date_strategy: 'last_voucher_date',
+    voucher_list_default_status: 'all',
+  }
 
   const nextNumber = (period: string) =>
     1 +
@@ -142,11 +149,7 @@ export function scriptBooks(subjects = SUBJECTS.map(toSubject)): ScriptedBooks {
     )
 
   const answers: Record<string, (...args: never[]) => unknown> = {
-    'settings:runtimeDefaults': () => ({
-      default_voucher_word: '记',
-      new_voucher_date_strategy: 'last_voucher_date',
-      voucher_list_default_status: 'all',
-    }),
+    'settings:runtimeDefaults': () => defaults,
     'settings:preferences': () => ({}),
     'settings:setPreferences': () => ({ success: true }),
     'subject:list': () => subjects,
@@ -201,5 +204,5 @@ export function scriptBooks(subjects = SUBJECTS.map(toSubject)): ScriptedBooks {
     ledgerIds: [],
     permissions: {} as never,
   })
-  return Object.assign(desktop, { subjects, vouchers, entries, closedPeriods, before })
+  return Object.assign(desktop, { subjects, defaults, vouchers, entries, closedPeriods, before })
 }

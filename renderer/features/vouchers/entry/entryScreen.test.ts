@@ -440,6 +440,24 @@ test.each<[string, (entry: Entry) => Promise<void>]>([
   expect(await entry.visit('2026-03')).toBe('2026-03-20')
 })
 
+test('other defaults reach an open screen, but date no voucher that holds anything', async () => {
+  await saveEarlierVoucher()
+  const entry = openEntry()
+  await entry.refresh()
+  await settle()
+  expect(entry.state().date).toBe('2026-03-20')
+  books.defaults.default_voucher_word = '转'
+  books.defaults.new_voucher_date_strategy = 'period_start'
+  await entry.refresh()
+  await settle()
+  expect([readVoucherLabel(entry.state()), entry.state().date]).toEqual(['转-0002', '2026-03-01'])
+  entry.typeVoucher('6')
+  books.defaults.new_voucher_date_strategy = 'last_voucher_date'
+  await entry.refresh()
+  await settle()
+  expect(entry.state().date).toBe('2026-03-01')
+})
+
 test('a waiting voucher shows what has become of its subjects, and a stored one keeps a code that is gone', async () => {
   const entry = openEntry()
   await entry.refresh()
@@ -483,6 +501,8 @@ function allocate(entry: Entry) {
 const CORRECTIONS: [change: string, itemId: number | null, correct: (entry: Entry) => void][] = [
   ['another subject', null, (entry) => retypeSubject(entry, 0, '2202')],
   ['the same subject typed again', 1, (entry) => retypeSubject(entry, 0, '6602')],
+  ['the same cash subject typed again', 1, (entry) => retypeSubject(entry, 1, '1001')],
+  ['another cash subject', null, (entry) => retypeSubject(entry, 1, '100201')],
   [
     'exchanged sides',
     null,

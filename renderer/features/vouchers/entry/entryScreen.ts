@@ -7,7 +7,7 @@ import type { askQuestion } from '../../../ui/index.ts'
 import type { EditRequest } from './editRequest.ts'
 import { createEntryState, type EntryState } from './entryState.ts'
 
-type RequestKind = 'voucher' | 'vouchers' | 'number' | 'subjects' | 'periodStatus'
+type RequestKind = 'voucher' | 'vouchers' | 'number' | 'subjects' | 'periodStatus' | 'defaults'
 
 /** One open entry screen, as its operations see it. It stays with one ledger: another one brings a new screen. */
 export interface EntryScreen {
@@ -24,8 +24,8 @@ export interface EntryScreen {
   followed: string | null
   /** The draft of an electronic voucher that the tab was handed last. */
   handedDraft: ElectronicVoucherDraft | null
-  /** Settle with the load of the settings, of the subjects, and with the last save. */
-  settings: Promise<void> | null
+  /** Settle with the load of the defaults, of the subjects, and with the last save. */
+  defaults: Promise<void> | null
   subjects: Promise<void> | null
   lastSave: Promise<boolean> | null
   /** The next voucher after a save still waits for its date and number. */
@@ -58,6 +58,7 @@ export function createEntryScreen(
     number: createLatestRequest(),
     subjects: createLatestRequest(),
     periodStatus: createLatestRequest(),
+    defaults: createLatestRequest(),
   }
   const unbooked = source && !bookedDrafts.has(source) ? source : null
   let isOpen = false
@@ -73,7 +74,7 @@ export function createEntryScreen(
     leftToken: null,
     followed: null,
     handedDraft: source,
-    settings: null,
+    defaults: null,
     subjects: null,
     lastSave: null,
     isTakingNext: false,

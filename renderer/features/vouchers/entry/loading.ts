@@ -6,24 +6,26 @@ import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { readModes } from './entryView.ts'
 import { buildSubjectChart } from './subjects/subjectChart.ts'
 import { takeChart } from './subjects/subjectChoice.ts'
-import { takeNavigableVouchers } from './voucherOnGrid.ts'
+import { takeDefaults, takeNavigableVouchers } from './voucherOnGrid.ts'
 
-/** What the system and the user have set. Where it can't be read, the usual values stay. */
-export async function loadSettings({ store }: EntryScreen): Promise<void> {
+/** What the system has set for new vouchers. Where it can't be read, the values at hand stay. */
+export async function loadDefaults({ store, begin }: EntryScreen): Promise<void> {
+  const isWanted = begin('defaults')
   try {
-    const [defaults, preferences] = await Promise.all([
-      bridge.api.settings.runtimeDefaults(),
-      bridge.api.settings.preferences(),
-    ])
-    const { layout, gap } = readPrintPreferences(preferences)
-    store.setState({
-      defaultVoucherWord: defaults.default_voucher_word,
-      newVoucherDateStrategy: defaults.new_voucher_date_strategy,
-      voucherPrintLayout: layout,
-      voucherPrintDoubleGapPx: gap,
-    })
+    const defaults = await bridge.api.settings.runtimeDefaults()
+    if (isWanted()) store.setState((state) => takeDefaults(state, defaults))
   } catch (error) {
     console.error('load voucher settings failed', error)
+  }
+}
+
+/** How the user prints vouchers. Where it can't be read, the usual values stay. */
+export async function loadPrintPreferences({ store }: EntryScreen): Promise<void> {
+  try {
+    const { layout, gap } = readPrintPreferences(await bridge.api.settings.preferences())
+    store.setState({ voucherPrintLayout: layout, voucherPrintDoubleGapPx: gap })
+  } catch (error) {
+    console.error('load print preferences failed', error)
   }
 }
 
@@ -69,7 +71,7 @@ export async function loadVouchersOfPeriod(screen: EntryScreen): Promise<void> {
   const isWanted = begin('vouchers')
   if (ledgerId === null || !period) return store.setState({ navigableVouchers: [] })
   try {
-    const [vouchers] = await Promise.all([bridge.api.voucher.list({ ledgerId, period }), screen.settings])
+    const [vouchers] = await Promise.all([bridge.api.voucher.list({ ledgerId, period }), screen.defaults])
     if (!isWanted()) return
     store.setState((state) => takeNavigableVouchers(state, period, sortVouchersForDisplay(vouchers)))
   } catch (error) {

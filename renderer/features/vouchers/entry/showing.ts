@@ -9,9 +9,10 @@ import { hasDraftRowContent } from './grid/gridRow.ts'
 import { FIRST_CELL } from './grid/rowEditing.ts'
 import {
   loadCashFlowItems,
+  loadDefaults,
   loadNextNumber,
   loadPeriodStatus,
-  loadSettings,
+  loadPrintPreferences,
   loadSubjects,
   loadVouchersOfPeriod,
 } from './loading.ts'
@@ -38,7 +39,9 @@ export async function refreshScreen(
   // Decided before a save is waited for: the draft that this very save books is not lost.
   const lostDraft = draft !== screen.handedDraft && !electronicSource ? draft : null
   screen.handedDraft = draft
-  screen.settings ??= loadSettings(screen)
+  // Once: a layout that was picked since then stays.
+  if (!screen.defaults) void loadPrintPreferences(screen)
+  screen.defaults = loadDefaults(screen)
   screen.subjects = loadSubjects(screen)
   void loadCashFlowItems(screen)
   const periodStatus = loadPeriodStatus(screen)

@@ -1,3 +1,4 @@
+import type { RuntimeDefaults } from '../../../../shared/contracts/requests/settings.ts'
 import type { VoucherEntryRow, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
 import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { describeCoded } from '../../../state/subjects/describeCoded.ts'
@@ -35,6 +36,18 @@ export function enterPeriod(state: EntryState, period: string | null): Changes {
   if (state.loadedVoucher || !period || state.date.startsWith(period) || holdsAnything(state)) return {}
   const date = datePreliminarily(state.date, period)
   return { date: state.typedDates[period] ?? date, defaultDate: date, awaitsDefaultDate: true }
+}
+
+/** Other defaults reach the new voucher too, but date it anew only while it is empty. */
+export function takeDefaults(state: EntryState, defaults: RuntimeDefaults): Changes {
+  const newVoucherDateStrategy = defaults.new_voucher_date_strategy
+  const isRedated =
+    newVoucherDateStrategy !== state.newVoucherDateStrategy && !state.loadedVoucher && !holdsAnything(state)
+  return {
+    defaultVoucherWord: defaults.default_voucher_word,
+    newVoucherDateStrategy,
+    ...(isRedated && { awaitsDefaultDate: true }),
+  }
 }
 
 function holdsAnything({ electronicSource, rows }: EntryState): boolean {

@@ -16,6 +16,8 @@ export interface VoucherEntryGridRow {
   debit: string
   credit: string
   cashFlowItemId: number | null
+  /** Had by the subject over which something was typed. It comes back with that subject. */
+  formerItem: { subjectCode: string; cashFlowItemId: number | null } | null
   /** The chosen subject is a cash subject, or a stored entry came with a cash-flow item. */
   isCashFlow: boolean
 }
@@ -36,6 +38,7 @@ export function createEmptyRow(): VoucherEntryGridRow {
     debit: '',
     credit: '',
     cashFlowItemId: null,
+    formerItem: null,
     isCashFlow: false,
   }
 }

@@ -16,8 +16,10 @@ const NO_SUBJECT = { subjectCode: '', subjectName: '', isCashFlow: false, cashFl
 export function typeSubject(state: EntryState, rowIndex: number, text: string): Changes {
   const row = state.rows[rowIndex]
   if (!row) return {}
+  const { subjectCode, cashFlowItemId } = row
+  const formerItem = subjectCode ? { subjectCode, cashFlowItemId } : row.formerItem
   return {
-    rows: changeRow(state.rows, rowIndex, { subjectInput: text, ...NO_SUBJECT }),
+    rows: changeRow(state.rows, rowIndex, { subjectInput: text, ...NO_SUBJECT, formerItem }),
     activeSubjectRowId: row.id,
     ...searchSubject(state, row.id, text),
   }
@@ -61,13 +63,15 @@ export function chooseSubject(
   const row = state.rows[rowIndex]
   if (!row) return {}
   const isCashFlow = subject.is_cash_flow === 1
+  const { cashFlowItemId } = row.formerItem?.subjectCode === subject.code ? row.formerItem : row
   return {
     rows: changeRow(state.rows, rowIndex, {
       subjectInput: describeCoded(subject),
       subjectCode: subject.code,
       subjectName: subject.name,
       isCashFlow,
-      cashFlowItemId: isCashFlow ? row.cashFlowItemId : null,
+      cashFlowItemId: isCashFlow ? cashFlowItemId : null,
+      formerItem: null,
     }),
     subjectOptions: new Map(state.subjectOptions).set(row.id, []),
     activeSubjectRowId: null,
