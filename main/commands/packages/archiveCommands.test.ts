@@ -148,10 +148,12 @@ test.each<[string, (exported: Archive) => void]>([
 test('an older archive is deleted with its originals, but without the files that it lies among', async () => {
   for (const name of ['a.pdf', `${'长'.repeat(83)}ab.pdf`])
     addAttachment(admin, ledgerId, { name, text: name })
-  const [own, newest] = [await archive(), await archive()]
-  expect((await deleteArchiveCommand(admin, { exportId: newest.exportId })).error?.code).toBe(
-    'FILE_OPERATION_FAILED',
-  )
+  const [ofOtherYear, own, newest] = [await archive('2025'), await archive(), await archive()]
+  for (const { exportId } of [ofOtherYear, newest]) {
+    expect((await deleteArchiveCommand(admin, { exportId })).error?.details?.reason).toContain(
+      '请保留最新归档',
+    )
+  }
   await runCommand(admin, deleteArchiveCommand, { exportId: own.exportId })
   expect(readdirSync(dirname(own.exportPath))).toEqual([])
 

@@ -24,8 +24,8 @@ import {
   createArchiveExportRecord,
   deleteArchiveExportRecord,
   getArchiveExportById,
-  listArchiveExportIdsByLedger,
   listArchiveExports,
+  listArchiveExportVersionIds,
   updateArchiveExportValidation,
 } from '../../services/packages/archiveCatalog.ts'
 import { listArchivePaths } from '../../services/packages/packageContents.ts'
@@ -54,7 +54,7 @@ import { deletePackage } from './packageRemoval.ts'
 const ARCHIVES: PackageKind<ArchiveExportRow> = {
   catalog: {
     getById: getArchiveExportById,
-    listIdsByLedger: listArchiveExportIdsByLedger,
+    listVersionIds: listArchiveExportVersionIds,
     list: listArchiveExports,
     updateValidation: updateArchiveExportValidation,
     deleteRecord: deleteArchiveExportRecord,

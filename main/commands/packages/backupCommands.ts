@@ -19,8 +19,8 @@ import {
   createBackupPackageRecord,
   deleteBackupPackageRecord,
   getBackupPackageById,
-  listBackupPackageIdsByLedger,
   listBackupPackages,
+  listBackupPackageVersionIds,
   updateBackupPackageValidation,
 } from '../../services/packages/backupCatalog.ts'
 import { listBackupPaths } from '../../services/packages/packageContents.ts'
@@ -48,7 +48,7 @@ import { deletePackage } from './packageRemoval.ts'
 export const BACKUPS: PackageKind<BackupPackageRow> = {
   catalog: {
     getById: getBackupPackageById,
-    listIdsByLedger: listBackupPackageIdsByLedger,
+    listVersionIds: listBackupPackageVersionIds,
     list: listBackupPackages,
     updateValidation: updateBackupPackageValidation,
     deleteRecord: deleteBackupPackageRecord,

@@ -86,11 +86,7 @@ function loadDeletable<Row extends PackageRow>(
 ): Row {
   const row = findPackage(context, kind, payload)
   if (!row) throw refusal('NOT_FOUND', `${kind.label}记录不存在`)
-  assertHistoricalVersionDeletable(
-    row.id,
-    kind.catalog.listIdsByLedger(context.db, row.ledger_id),
-    kind.label,
-  )
+  assertHistoricalVersionDeletable(row.id, kind.catalog.listVersionIds(context.db, row), kind.label)
   return row
 }
 

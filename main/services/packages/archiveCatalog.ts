@@ -4,11 +4,11 @@ import { createPackageCatalog } from './packageCatalog.ts'
 
 export const {
   getById: getArchiveExportById,
-  listIdsByLedger: listArchiveExportIdsByLedger,
+  listVersionIds: listArchiveExportVersionIds,
   list: listArchiveExports,
   updateValidation: updateArchiveExportValidation,
   deleteRecord: deleteArchiveExportRecord,
-} = createPackageCatalog<ArchiveExportRow>('archive_exports')
+} = createPackageCatalog<ArchiveExportRow>('archive_exports', ['ledger_id', 'fiscal_year'])
 
 interface NewArchiveExport {
   ledgerId: number

@@ -4,11 +4,11 @@ import { createPackageCatalog } from './packageCatalog.ts'
 
 export const {
   getById: getBackupPackageById,
-  listIdsByLedger: listBackupPackageIdsByLedger,
+  listVersionIds: listBackupPackageVersionIds,
   list: listBackupPackages,
   updateValidation: updateBackupPackageValidation,
   deleteRecord: deleteBackupPackageRecord,
-} = createPackageCatalog<BackupPackageRow>('backup_packages')
+} = createPackageCatalog<BackupPackageRow>('backup_packages', ['ledger_id'])
 
 interface NewBackupPackage {
   ledgerId: number

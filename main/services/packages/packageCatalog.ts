@@ -15,15 +15,24 @@ export interface PackageValidation {
 
 export type PackageCatalog<Row extends PackageRow> = ReturnType<typeof createPackageCatalog<Row>>
 
-/** What the records of backups and those of archives have in common. Every list comes newest first. */
-export function createPackageCatalog<Row extends PackageRow>(table: 'backup_packages' | 'archive_exports') {
+/**
+ * What the records of backups and those of archives have in common. Every list comes newest first. Records with the same
+ * values in the given columns are versions of one package.
+ */
+export function createPackageCatalog<Row extends PackageRow>(
+  table: 'backup_packages' | 'archive_exports',
+  versionColumns: readonly (keyof Row & string)[],
+) {
   return {
     getById(db: DatabaseSync, id: number): Row | undefined {
       return db.prepare(`SELECT * FROM ${table} WHERE id = ?`).get(id) as Row | undefined
     },
 
-    listIdsByLedger(db: DatabaseSync, ledgerId: number): number[] {
-      const rows = db.prepare(`SELECT id FROM ${table} WHERE ledger_id = ? ORDER BY id DESC`).all(ledgerId)
+    listVersionIds(db: DatabaseSync, row: Row): number[] {
+      const condition = versionColumns.map((column) => `${column} = ?`).join(' AND ')
+      const rows = db
+        .prepare(`SELECT id FROM ${table} WHERE ${condition} ORDER BY id DESC`)
+        .all(...versionColumns.map((column) => row[column] as string | number))
       return rows.map(({ id }) => id as number)
     },
 

@@ -1,4 +1,4 @@
-/** The newest backup or archive record of a ledger stays. The ids of its family come newest first. */
+/** The newest backup of a ledger stays, and the newest archive of each year. The ids of a family come newest first. */
 export function assertHistoricalVersionDeletable(
   recordId: number,
   familyIds: readonly number[],

@@ -85,6 +85,7 @@ export function Backup() {
         <PackageSection
           texts={ARCHIVE_TEXTS}
           rows={lists.archives}
+          versionKey={(archive) => archive.fiscal_year}
           packages={packages}
           renderCard={(archive, card) => <ArchiveCard key={archive.id} archive={archive} {...card} />}
         />

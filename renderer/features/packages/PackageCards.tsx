@@ -21,7 +21,7 @@ import {
 import type { ButtonFor } from './usePackages.ts'
 
 export interface CardProps {
-  /** The newest record of a ledger always stays. */
+  /** The newest backup of a ledger always stays, and the newest archive of each year. */
   isNewest: boolean
   buttonFor: ButtonFor
   onShowDetail: (detail: PackageDetail) => void

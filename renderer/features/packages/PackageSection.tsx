@@ -13,6 +13,7 @@ import {
 } from '../../ui/index.ts'
 import type { CardProps } from './PackageCards.tsx'
 import { PackageDetailDialog } from './PackageDetailDialog.tsx'
+import { listNewestVersions } from './packageLists.ts'
 import type { PackageDetail } from './packageTexts.ts'
 import type { Packages } from './usePackages.ts'
 
@@ -22,12 +23,20 @@ export interface PackageSectionProps<Row> {
   texts: Record<'title' | 'empty' | 'browserNote', string> & { note?: string }
   /** The newest record comes first. */
   rows: Row[]
+  /** Tells what a record is a version of. */
+  versionKey?: (row: Row) => string
   packages: Packages
   renderCard: (row: Row, card: CardProps) => ReactNode
 }
 
 /** The newest records of one kind, and the dialog with all of them. */
-export function PackageSection<Row>({ texts, rows, packages, renderCard }: PackageSectionProps<Row>) {
+export function PackageSection<Row>({
+  texts,
+  rows,
+  versionKey = () => '',
+  packages,
+  renderCard,
+}: PackageSectionProps<Row>) {
   const { isLoading, message, buttonFor } = packages
   const [isBrowsing, setBrowsing] = useState(false)
   const [detail, setDetail] = useState<PackageDetail | null>(null)
@@ -39,8 +48,9 @@ export function PackageSection<Row>({ texts, rows, packages, renderCard }: Packa
     lastCount.current = rows.length
   }, [rows.length])
 
-  const cards = rows.map((row, index) =>
-    renderCard(row, { isNewest: index === 0, buttonFor, onShowDetail: setDetail }),
+  const newest = listNewestVersions(rows, versionKey)
+  const cards = rows.map((row) =>
+    renderCard(row, { isNewest: newest.includes(row), buttonFor, onShowDetail: setDetail }),
   )
   const count = <span className="text-note text-muted">{rows.length} 条记录</span>
   const detailDialog = <PackageDetailDialog detail={detail} onClose={() => setDetail(null)} />

@@ -35,3 +35,8 @@ export function pickArchiveYear(options: string[], chosen: string): string {
 function pickDefaultArchiveYear(options: string[]): string {
   return options[0] ?? ''
 }
+
+/** The newest record of each key. The records come newest first. */
+export function listNewestVersions<Row>(rows: Row[], versionKey: (row: Row) => string): Row[] {
+  return [...new Map(rows.toReversed().map((row) => [versionKey(row), row])).values()]
+}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BackupPackageRow } from '../../../shared/contracts/requests/backup.ts'
-import { getArchiveYearOptions, pickArchiveYear } from './packageLists.ts'
+import { getArchiveYearOptions, listNewestVersions, pickArchiveYear } from './packageLists.ts'
 import {
   formatFileSize,
   getArchivePackageName,
@@ -40,4 +40,13 @@ test('years with a closed month are offered, the newest first', () => {
     pickArchiveYear(years, '2023'),
     pickArchiveYear([], '2024'),
   ]).toEqual(['2024', '2025', ''])
+})
+
+test('each year keeps its newest archive', () => {
+  const archives = ['2025 new', '2024 new', '2025 old', '2023 only', '2024 old']
+  expect(listNewestVersions(archives, (archive) => archive.slice(0, 4)).sort()).toEqual([
+    '2023 only',
+    '2024 new',
+    '2025 new',
+  ])
 })
