@@ -96,6 +96,25 @@ test('a double click deletes one user, and a ledger deleted meanwhile is in nobo
   ])
 })
 
+test('a tick is stored alone, over what others have changed since the page was read', async () => {
+  const readRights = () => {
+    const { permissions } = books.db.prepare('SELECT permissions FROM users WHERE id = 3').get()!
+    const grants = books.db.prepare('SELECT ledger_id FROM user_ledger_permissions WHERE user_id = 3').all()
+    return [JSON.parse(permissions as string), grants.length]
+  }
+  books.db.exec(`UPDATE users SET permissions = '{"bookkeeping":true}' WHERE id = 3;
+    DELETE FROM user_ledger_permissions WHERE user_id = 3`)
+  await page.locator('[data-user-id="3"] ::-p-text(系统设置)').click()
+  await page.locator('[data-user-id="3"] ::-p-text(保存权限)').click()
+  await expect.poll(readRights).toEqual([{ bookkeeping: true, system_settings: true }, 0])
+
+  await user.press('button', '首页')
+  books.db.exec(`UPDATE users SET permissions = '{}' WHERE id = 3`)
+  await user.openFeature('系统设置', '账号管理')
+  const countTicks = () => page.$$eval('[data-user-id="3"] :checked', (boxes) => boxes.length)
+  await expect.poll(countTicks).toBe(0)
+})
+
 test('no ledger is made from a name that is still being composed or a half typed month', async () => {
   await user.press('button', '新建账套')
   await page.locator('::-p-aria(账套名称)').click()

@@ -45,6 +45,31 @@ test('a parameter that fails is told and stays unsaved, and the others are saved
   await user.see('系统参数已更新')
 })
 
+test('a save stores what was changed here, and leaves the parameters that others have set since', async () => {
+  const { db, page, user, readTable } = await openApplication()
+  await user.openFeature('系统设置', '系统参数设置')
+  await user.see('当前使用默认日志目录')
+  db.exec(`INSERT INTO system_settings (key, value) VALUES ('default_voucher_word', '转')`)
+  await user.press('combobox', '凭证管理默认状态页')
+  await user.press('option', '已记账')
+  await user.press('button', '保存')
+  await user.see('系统参数已更新')
+  expect(readTable('system_settings')).toEqual({
+    default_voucher_word: '转',
+    voucher_list_default_status: 'posted',
+  })
+
+  await user.press('combobox', '凭证管理默认状态页')
+  await user.press('option', '未审核')
+  await user.press('button', '首页')
+  await user.openFeature('系统设置', '系统参数设置')
+  const readChoices = () =>
+    page.$$eval('[role="tabpanel"]:not([hidden]) [role="combobox"]', (lists) =>
+      lists.map((list) => list.textContent),
+    )
+  await expect.poll(readChoices).toEqual(['转', '继承当前期间上一张凭证日期', '未审核'])
+})
+
 test('a ledger that is out of sight stays the default, and an unknown start page gives way', async () => {
   const { db, userId, user, readTable } = await openApplication()
   db.prepare(

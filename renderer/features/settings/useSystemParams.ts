@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import {
   readSystemParams,
   SYSTEM_PARAM_KEYS,
@@ -7,6 +7,7 @@ import {
 import { bridge } from '../../state/requests/bridge.ts'
 import { succeeded } from '../../state/requests/replies.ts'
 import { useLatestAnswer } from '../../state/requests/useLatestAnswer.ts'
+import { useIsTabShown } from '../../state/requests/useLoadWhenShown.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import { failureMessage, good, type Message, type Tell, tellOutcome } from '../../ui/index.ts'
@@ -20,22 +21,25 @@ export function useSystemParams(tell: Tell) {
   const [saved, setSaved] = useState(DEFAULTS)
   const action = useSingleAction<'save'>()
   const isSaving = action.running !== null
-  const isDirty = SYSTEM_PARAM_KEYS.some((key) => values[key] !== saved[key])
-  useUnsaved('系统参数设置', isDirty, isSaving)
+  const changedKeys = SYSTEM_PARAM_KEYS.filter((key) => values[key] !== saved[key])
+  useUnsaved('系统参数设置', changedKeys.length > 0, isSaving)
+  const isShown = useIsTabShown()
 
   useLatestAnswer({
+    // An import may have brought other parameters while another tab was in front.
+    question: useMemo(() => ({ isShown }), [isShown]),
     ask: () => bridge.api.settings.systemParams(),
     onAnswer(snapshot) {
-      setValues(snapshot)
+      setValues((earlier) => keepChanges(earlier, saved, snapshot))
       setSaved(snapshot)
     },
     onFailure: (error) => tell(failureMessage(error, '加载系统参数失败')),
   })
 
-  /** Each is stored by itself: one that fails leaves the others saved. */
+  /** Only what the user has changed, each by itself: one that fails leaves the others saved. */
   async function saveAll(): Promise<Message> {
     const outcomes = await Promise.allSettled(
-      SYSTEM_PARAM_KEYS.map(async (key) => {
+      changedKeys.map(async (key) => {
         await succeeded(bridge.api.settings.setSystemParam(key, values[key]))
         setSaved((earlier) => ({ ...earlier, [key]: values[key] }))
       }),
@@ -51,4 +55,13 @@ export function useSystemParams(tell: Tell) {
     change: (changed: Partial<SystemParamSnapshot>) => setValues((earlier) => ({ ...earlier, ...changed })),
     save: () => action.run('save', () => tellOutcome(tell, SAVE_TEXTS, saveAll)),
   }
+}
+
+/** What the books hold now, with the user's unsaved changes over it. */
+function keepChanges(
+  values: SystemParamSnapshot,
+  saved: SystemParamSnapshot,
+  current: SystemParamSnapshot,
+): SystemParamSnapshot {
+  return readSystemParams((key) => (values[key] === saved[key] ? current : values)[key])
 }

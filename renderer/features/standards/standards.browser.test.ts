@@ -1,3 +1,4 @@
+import type { DatabaseSync } from 'node:sqlite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { saveCustomTopLevelSubjectTemplate } from '../../../main/services/templates/topLevelTemplate.ts'
 import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
@@ -9,16 +10,16 @@ import { openTestDatabase } from '../../../test/support/testDatabase.ts'
 const COMPANY = '示例公司（企业）'
 const CHARITY = '示例基金会（民非）'
 
+let db: DatabaseSync
 let application: ApplicationPage
 let user: ReturnType<typeof createPageUser>
 
 beforeAll(async () => {
-  const db = openTestDatabase()
+  db = openTestDatabase()
   const admin = createTestContext({ db, isAdmin: true })
   await createTestLedger(admin, { name: '示例基金会', standard: 'npo' })
   await createTestLedger(admin, { name: '示例公司' })
-  const drugs = { code: '1412', name: '药品', category: 'asset', balanceDirection: 1, enabled: true }
-  saveCustomTopLevelSubjectTemplate(db, { standardType: 'enterprise', entries: [drugs] })
+  storeTemplate('药品')
   application = await openApplicationPage(db, admin.actor!)
   user = createPageUser(application.page)
 })
@@ -51,6 +52,14 @@ test('the cursor stays in a code that moves its row, and a closed editor keeps t
   await user.pressKeys('Escape')
 })
 
+test('an editor opens on the template that others have stored since the page was read', async () => {
+  storeTemplate('药品', '耗材')
+  await user.press('button', '模板维护')
+  await user.see('当前条目数：2')
+  expect(await user.readPage()).not.toContain('1419')
+  await user.pressKeys('Escape')
+})
+
 test('an application is told of its own ledger, also to somebody who has gone on to another', async () => {
   const answer = application.hold('ledger:applyStandardTemplate')
   await user.press('button', '应用此模板')
@@ -61,3 +70,14 @@ test('an application is told of its own ledger, also to somebody who has gone on
   await user.press('combobox', '选择账套')
   await user.see(COMPANY.replace('企业', '民非'))
 })
+
+function storeTemplate(...names: string[]): void {
+  const entries = names.map((name, index) => ({
+    code: `${1412 + index}`,
+    name,
+    category: 'asset',
+    balanceDirection: 1,
+    enabled: true,
+  }))
+  saveCustomTopLevelSubjectTemplate(db, { standardType: 'enterprise', entries })
+}

@@ -43,7 +43,20 @@ export function useTemplates(onFailure: (error: unknown) => void) {
     }
   }
 
-  return { summaries, topLevel, references, independent, isRefreshing, refreshAll }
+  /**
+   * Opens an editor on what the books hold now: on an older reading, its save would undo what was changed since. Rows
+   * that were typed in it and not saved stay while that is the same.
+   */
+  async function openCurrent({ load }: typeof topLevel | typeof independent, open: () => void) {
+    try {
+      await load({ keepsSame: true })
+    } catch (error) {
+      return onFailure(error)
+    }
+    open()
+  }
+
+  return { summaries, topLevel, references, independent, isRefreshing, refreshAll, openCurrent }
 }
 
 export type Templates = ReturnType<typeof useTemplates>
@@ -62,10 +75,13 @@ function useAnswer<Value>(none: Value, read: () => Promise<Value>) {
   return {
     value: answer ? answer.value : none,
     isLoaded: answer !== null,
-    async load() {
+    /** With `keepsSame` an answer that says nothing new leaves the last one standing. */
+    async load({ keepsSame = false } = {}) {
       const counts = begin()
       const value = await read()
-      if (counts()) setAnswer({ value })
+      if (!counts()) return
+      const isKept = (last: Value) => keepsSame && JSON.stringify(last) === JSON.stringify(value)
+      setAnswer((last) => (last && isKept(last.value) ? last : { value }))
     },
   }
 }

@@ -2,11 +2,12 @@ import { useVirtualizer } from '@tanstack/react-virtual'
 import { useRef } from 'react'
 import type { LedgerRow } from '../../state/ledgers/ledgerStore.ts'
 import { Checkbox } from '../../ui/index.ts'
+import { type Grants, hasRight, type Right } from './grants.ts'
 
 interface LedgerChoiceProps {
   ledgers: LedgerRow[]
-  ledgerIds: number[]
-  onToggle: (ledgerId: number) => void
+  grants: Grants
+  onToggle: (right: Right, isGranted: boolean) => void
   columns?: number
   /** With a half line at the end one sees that there are more. */
   linesInSight?: number
@@ -17,7 +18,7 @@ const LINE_HEIGHT = 26
 /** One box a ledger. An agency keeps the books of hundreds of units, so only those in sight are drawn. */
 export function LedgerChoice({
   ledgers,
-  ledgerIds,
+  grants,
   onToggle,
   columns = 1,
   linesInSight = 4.5,
@@ -42,8 +43,8 @@ export function LedgerChoice({
               <Checkbox
                 key={id}
                 className="min-w-0 *:min-w-0"
-                checked={ledgerIds.includes(id)}
-                onCheckedChange={() => onToggle(id)}
+                checked={hasRight(grants, id)}
+                onCheckedChange={(isGranted) => onToggle(id, isGranted)}
               >
                 <span className="block truncate" title={name}>
                   {name}

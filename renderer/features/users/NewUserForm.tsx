@@ -1,7 +1,7 @@
 import { type FormEvent, useRef, useState } from 'react'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import { Button, PasswordInput, TextInput } from '../../ui/index.ts'
-import { DEFAULT_GRANTS, keepEdits, toggleLedger, togglePermission } from './grants.ts'
+import { applyEdits, DEFAULT_GRANTS, keepEdits, NO_EDITS, type Right } from './grants.ts'
 import { LedgerChoice } from './LedgerChoice.tsx'
 import { PermissionChoice } from './PermissionChoice.tsx'
 import type { Users } from './useUsers.ts'
@@ -15,11 +15,13 @@ export function NewUserForm({
 }: Pick<Users, 'ledgers' | 'isCreating' | 'create'>) {
   const nameField = useRef<HTMLInputElement>(null)
   const [texts, setTexts] = useState(EMPTY)
-  const [edits, setEdits] = useState(DEFAULT_GRANTS)
-  const changed = keepEdits(edits, DEFAULT_GRANTS, ledgers)
-  const grants = changed ?? DEFAULT_GRANTS
+  const [edits, setEdits] = useState(NO_EDITS)
+  const kept = keepEdits(edits, DEFAULT_GRANTS, ledgers)
+  const grants = applyEdits(DEFAULT_GRANTS, kept)
   const isTyped = Object.values(texts).some((text) => text !== '')
-  useUnsaved('账号管理 · 新建账号', isTyped || changed !== null, isCreating, '[name="new-username"]')
+  useUnsaved('账号管理 · 新建账号', isTyped || kept.size > 0, isCreating, '[name="new-username"]')
+
+  const toggle = (right: Right, isGranted: boolean) => setEdits(new Map(edits).set(right, isGranted))
 
   async function submit(event: FormEvent) {
     event.preventDefault()
@@ -27,7 +29,7 @@ export function NewUserForm({
     const done = await create({ username: username.trim(), realName: realName.trim(), password, ...grants })
     if (!done) return
     setTexts(EMPTY)
-    setEdits(DEFAULT_GRANTS)
+    setEdits(NO_EDITS)
     nameField.current?.focus()
   }
 
@@ -67,21 +69,11 @@ export function NewUserForm({
       </div>
       <h3 className="text-muted">功能权限</h3>
       <div className="flex flex-wrap gap-x-5 gap-y-1.5">
-        <PermissionChoice
-          prefix="权限："
-          permissions={grants.permissions}
-          onToggle={(key) => setEdits(togglePermission(grants, key))}
-        />
+        <PermissionChoice prefix="权限：" grants={grants} onToggle={toggle} />
       </div>
       <h3 className="text-muted">账套权限</h3>
       {ledgers.length > 0 ? (
-        <LedgerChoice
-          columns={3}
-          linesInSight={3.5}
-          ledgers={ledgers}
-          ledgerIds={grants.ledgerIds}
-          onToggle={(id) => setEdits(toggleLedger(grants, id))}
-        />
+        <LedgerChoice columns={3} linesInSight={3.5} ledgers={ledgers} grants={grants} onToggle={toggle} />
       ) : (
         <p className="text-faint">当前暂无可分配账套。</p>
       )}

@@ -1,21 +1,20 @@
-import type { PermissionKey } from '../../../shared/contracts/permissions.ts'
 import { Checkbox } from '../../ui/index.ts'
-import { type Grants, PERMISSION_OPTIONS } from './grants.ts'
+import { type Grants, hasRight, PERMISSION_OPTIONS, type Right } from './grants.ts'
 
 interface PermissionChoiceProps {
-  permissions: Grants['permissions']
-  onToggle: (key: PermissionKey) => void
+  grants: Grants
+  onToggle: (right: Right, isGranted: boolean) => void
   /** Stands before each name for screen readers. */
   prefix?: string
 }
 
-export function PermissionChoice({ permissions, onToggle, prefix }: PermissionChoiceProps) {
+export function PermissionChoice({ grants, onToggle, prefix }: PermissionChoiceProps) {
   return PERMISSION_OPTIONS.map(({ key, label }) => (
     <Checkbox
       key={key}
       aria-label={prefix && prefix + label}
-      checked={permissions[key]}
-      onCheckedChange={() => onToggle(key)}
+      checked={hasRight(grants, key)}
+      onCheckedChange={(isGranted) => onToggle(key, isGranted)}
     >
       {label}
     </Checkbox>

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import { Button, Cell, Row, useLate } from '../../ui/index.ts'
-import { type Grants, keepEdits, storedGrants, toggleLedger, togglePermission } from './grants.ts'
+import { applyEdits, keepEdits, NO_EDITS, type Right } from './grants.ts'
 import { LedgerChoice } from './LedgerChoice.tsx'
 import { PasswordForm } from './PasswordForm.tsx'
 import { PermissionChoice } from './PermissionChoice.tsx'
@@ -10,11 +10,16 @@ import type { Users } from './useUsers.ts'
 
 /** A user with what was changed and not yet saved. The edits live as long as the row. */
 export function UserRow({ user, users }: { user: UserOutput; users: Users }) {
-  const [grants, isEdited, setEdits] = useGrantsOf(user, users)
+  const [edits, setEdits] = useState(NO_EDITS)
+  const kept = keepEdits(edits, user, users.ledgers)
+  if (kept !== edits) setEdits(kept)
+  const grants = applyEdits(user, kept)
   const isSaving = users.savingPermissionsOf === user.id
   const isAnySavingLong = useLate(users.savingPermissionsOf !== null)
   const selector = `[data-user-id="${user.id}"] input`
-  useUnsaved(`账号管理 · ${user.username} 的权限`, isEdited, isSaving, selector)
+  useUnsaved(`账号管理 · ${user.username} 的权限`, kept.size > 0, isSaving, selector)
+
+  const toggle = (right: Right, isGranted: boolean) => setEdits(new Map(kept).set(right, isGranted))
 
   /** The button goes with its row: the focus goes on to a harmless field of the next one. */
   async function remove(button: HTMLElement) {
@@ -35,10 +40,7 @@ export function UserRow({ user, users }: { user: UserOutput; users: Users }) {
           <span className="text-muted">全部权限</span>
         ) : (
           <div className="flex flex-col items-start gap-1.5 whitespace-nowrap">
-            <PermissionChoice
-              permissions={grants.permissions}
-              onToggle={(key) => setEdits(togglePermission(grants, key))}
-            />
+            <PermissionChoice grants={grants} onToggle={toggle} />
           </div>
         )}
       </Cell>
@@ -48,11 +50,7 @@ export function UserRow({ user, users }: { user: UserOutput; users: Users }) {
         ) : (
           <div className="flex flex-col items-start gap-2">
             {users.ledgers.length > 0 ? (
-              <LedgerChoice
-                ledgers={users.ledgers}
-                ledgerIds={grants.ledgerIds}
-                onToggle={(id) => setEdits(toggleLedger(grants, id))}
-              />
+              <LedgerChoice ledgers={users.ledgers} grants={grants} onToggle={toggle} />
             ) : (
               <span className="text-faint">暂无账套</span>
             )}
@@ -60,7 +58,7 @@ export function UserRow({ user, users }: { user: UserOutput; users: Users }) {
               busy={isSaving}
               busyText="保存中..."
               disabled={isAnySavingLong && !isSaving}
-              onClick={() => users.savePermissions(user, grants)}
+              onClick={() => users.savePermissions(user, kept)}
             >
               保存权限
             </Button>
@@ -83,13 +81,4 @@ export function UserRow({ user, users }: { user: UserOutput; users: Users }) {
       </Cell>
     </Row>
   )
-}
-
-/** The grants on show: what is stored, until the user changes it. */
-function useGrantsOf(user: UserOutput, { ledgers }: Users) {
-  const stored = storedGrants(user)
-  const [edits, setEdits] = useState<Grants | null>(null)
-  const kept = keepEdits(edits, stored, ledgers)
-  if (kept !== edits) setEdits(kept)
-  return [kept ?? stored, kept !== null, setEdits] as const
 }

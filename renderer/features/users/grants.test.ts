@@ -1,23 +1,26 @@
 import { expect, test } from 'vitest'
-import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
-import { type Grants, keepEdits, storedGrants, toggleLedger, togglePermission } from './grants.ts'
+import { applyEdits, type GrantEdits, type Grants, hasRight, keepEdits, listChanges } from './grants.ts'
 
-const USER = { permissions: { unbookkeep: true }, ledgerIds: [2, 10] } as Partial<UserOutput> as UserOutput
-const STORED = storedGrants(USER)
+const STORED: Grants = { permissions: { audit: true, unbookkeep: true }, ledgerIds: [2, 10] }
 const LEDGERS = [{ id: 10 }, { id: 3 }, { id: 2 }]
 
-test('a permission that was never stored is the one of a new user, and no other is lost', () => {
-  expect(STORED.permissions).toMatchObject({ voucher_entry: true, audit: false, unbookkeep: true })
+test('a permission that was never stored is not granted', () => {
+  expect(hasRight(STORED, 'voucher_entry')).toBe(false)
 })
 
-test.each<[string, Grants, object | null]>([
-  ['a granted ledger', toggleLedger(STORED, 3), { ledgerIds: [2, 3, 10] }],
-  ['a ledger granted and taken back', toggleLedger(toggleLedger(STORED, 3), 3), null],
-  ['a ledger taken back and granted', toggleLedger(toggleLedger(STORED, 2), 2), null],
-  ['a permission', togglePermission(STORED, 'audit'), { permissions: { audit: true, unbookkeep: true } }],
-  ['a ledger that has since been deleted', toggleLedger(STORED, 4), null],
-])('what is left to save of %s', (_, edits, left) => {
-  const kept = keepEdits(edits, STORED, LEDGERS)
-  if (left) expect(kept).toMatchObject(left)
-  else expect(kept).toBeNull()
+test.each<[string, [...Parameters<typeof hasRight>][1], boolean, Partial<Grants>]>([
+  ['a ledger given', 3, true, { ledgerIds: [2, 3, 10] }],
+  ['a ledger taken', 2, false, { ledgerIds: [10] }],
+  ['a permission given', 'bookkeeping', true, { permissions: { ...STORED.permissions, bookkeeping: true } }],
+  ['what is stored already', 'audit', true, {}],
+  ['a ledger that has since been deleted', 4, true, {}],
+])('%s: nothing else is sent', (_, right, isGranted, sent) => {
+  const edits = keepEdits(new Map([[right, isGranted]]), STORED, LEDGERS)
+  expect(listChanges(STORED, edits)).toEqual(sent)
+  expect(applyEdits(STORED, edits)).toEqual({ ...STORED, ...sent })
+})
+
+test('edits that all still count stay the same', () => {
+  const edits: GrantEdits = new Map([[3, true]])
+  expect(keepEdits(edits, STORED, LEDGERS)).toBe(edits)
 })

@@ -1,14 +1,19 @@
-import type { PermissionKey } from '../../../shared/contracts/permissions.ts'
-import type { UserOutput } from '../../../shared/contracts/requests/auth.ts'
+import type { PermissionKey, UserPermissions } from '../../../shared/contracts/permissions.ts'
 
 /** What a user may do, and with which ledgers. */
 export interface Grants {
-  permissions: Record<PermissionKey, boolean>
+  permissions: UserPermissions
   /** The ids stand in ascending order. */
   ledgerIds: number[]
 }
 
-/** Those that the screen offers; `unbookkeep` travels along as it is. */
+/** A permission, or the id of a ledger. */
+export type Right = PermissionKey | number
+
+/** What was ticked and unticked and not yet saved. All else stays as the books have it by then. */
+export type GrantEdits = ReadonlyMap<Right, boolean>
+
+/** Those that the screen offers. */
 export const PERMISSION_OPTIONS: readonly { key: PermissionKey; label: string }[] = [
   { key: 'voucher_entry', label: '凭证录入' },
   { key: 'audit', label: '审核' },
@@ -18,53 +23,50 @@ export const PERMISSION_OPTIONS: readonly { key: PermissionKey; label: string }[
 ]
 
 /** A new user keys in vouchers. */
-const DEFAULT_PERMISSIONS: Grants['permissions'] = {
-  voucher_entry: true,
-  audit: false,
-  bookkeeping: false,
-  unbookkeep: false,
-  system_settings: false,
-  ledger_settings: false,
+export const DEFAULT_GRANTS: Grants = {
+  permissions: {
+    voucher_entry: true,
+    audit: false,
+    bookkeeping: false,
+    unbookkeep: false,
+    system_settings: false,
+    ledger_settings: false,
+  },
+  ledgerIds: [],
 }
 
-export const DEFAULT_GRANTS: Grants = { permissions: DEFAULT_PERMISSIONS, ledgerIds: [] }
+export const NO_EDITS: GrantEdits = new Map()
 
-/** A permission that was never stored takes the one of a new user. */
-export function storedGrants({ permissions, ledgerIds }: UserOutput): Grants {
-  return { permissions: { ...DEFAULT_PERMISSIONS, ...permissions }, ledgerIds }
+export function hasRight({ permissions, ledgerIds }: Grants, right: Right): boolean {
+  return typeof right === 'number' ? ledgerIds.includes(right) : permissions[right] === true
 }
 
-export function togglePermission(grants: Grants, key: PermissionKey): Grants {
-  return { ...grants, permissions: { ...grants.permissions, [key]: !grants.permissions[key] } }
+export function applyEdits({ permissions, ledgerIds }: Grants, edits: GrantEdits): Grants {
+  const changed = { permissions: { ...permissions }, ledgerIds: new Set(ledgerIds) }
+  for (const [right, isGranted] of edits) {
+    if (typeof right === 'string') changed.permissions[right] = isGranted
+    else if (isGranted) changed.ledgerIds.add(right)
+    else changed.ledgerIds.delete(right)
+  }
+  return { ...changed, ledgerIds: [...changed.ledgerIds].sort((one, other) => one - other) }
 }
 
-export function toggleLedger(grants: Grants, ledgerId: number): Grants {
-  return { ...grants, ledgerIds: toggleLedgerId(grants.ledgerIds, ledgerId) }
-}
-
-export function toggleLedgerId(ledgerIds: readonly number[], id: number): number[] {
-  if (ledgerIds.includes(id)) return ledgerIds.filter((other) => other !== id)
-  return [...ledgerIds, id].sort((one, other) => one - other)
-}
-
-/**
- * The edits of a user's grants that are still worth keeping; null when nothing differs from what is stored. A ledger
- * deleted in the meantime can be neither granted nor unticked.
- */
-export function keepEdits(
-  edits: Grants | null,
-  stored: Grants,
-  ledgers: readonly { id: number }[],
-): Grants | null {
-  if (!edits) return null
-  const ledgerIds = edits.ledgerIds.filter((id) => ledgers.some((ledger) => ledger.id === id))
-  const kept = ledgerIds.length === edits.ledgerIds.length ? edits : { ...edits, ledgerIds }
-  return isSameGrants(kept, stored) ? null : kept
-}
-
-function isSameGrants(one: Grants, other: Grants): boolean {
-  return (
-    PERMISSION_OPTIONS.every(({ key }) => one.permissions[key] === other.permissions[key]) &&
-    one.ledgerIds.join() === other.ledgerIds.join()
+/** The edits that still differ from what is stored. A ledger deleted in the meantime can be neither given nor taken. */
+export function keepEdits(edits: GrantEdits, stored: Grants, ledgers: readonly { id: number }[]): GrantEdits {
+  const kept = [...edits].filter(
+    ([right, isGranted]) =>
+      isGranted !== hasRight(stored, right) &&
+      (typeof right === 'string' || ledgers.some(({ id }) => id === right)),
   )
+  return kept.length === edits.size ? edits : new Map(kept)
+}
+
+/** What has to be sent to store them: all permissions or all ledgers, but only where one of that kind was changed. */
+export function listChanges(stored: Grants, edits: GrantEdits): Partial<Grants> {
+  const { permissions, ledgerIds } = applyEdits(stored, edits)
+  const rights = [...edits.keys()]
+  return {
+    ...(rights.some((right) => typeof right === 'string') && { permissions }),
+    ...(rights.some((right) => typeof right === 'number') && { ledgerIds }),
+  }
 }

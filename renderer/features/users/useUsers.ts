@@ -1,14 +1,15 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { LegacyIpcResult } from '../../../shared/contracts/reply.ts'
 import type { CreateUserPayload, UserOutput } from '../../../shared/contracts/requests/auth.ts'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../state/requests/bridge.ts'
 import { succeeded } from '../../state/requests/replies.ts'
 import { useLatestAnswer } from '../../state/requests/useLatestAnswer.ts'
+import { useIsTabShown } from '../../state/requests/useLoadWhenShown.ts'
 import { useSingleAction } from '../../state/requests/useSingleAction.ts'
 import { useAuthStore } from '../../state/user/authStore.ts'
 import { bad, failureMessage, good, type Message, tellOutcome } from '../../ui/index.ts'
-import type { Grants } from './grants.ts'
+import { applyEdits, type GrantEdits, keepEdits, listChanges } from './grants.ts'
 
 export interface Users {
   users: UserOutput[]
@@ -24,7 +25,7 @@ export interface Users {
   savingPasswordOf: number | null
   /** Each of these answers whether the action has worked. */
   create: (user: CreateUserPayload) => Promise<boolean>
-  savePermissions: (user: UserOutput, grants: Grants) => Promise<boolean>
+  savePermissions: (user: UserOutput, edits: GrantEdits) => Promise<boolean>
   savePassword: (user: UserOutput, password: string) => Promise<boolean>
   deleteUser: (user: UserOutput) => Promise<boolean>
 }
@@ -45,8 +46,10 @@ export function useUsers(): Users {
   const deletion = useSingleAction<number>()
   // A ledger made or deleted in the header can be granted, or no longer, at once.
   const ledgerIds = useLedgerStore((state) => state.ledgers.map(({ id }) => id).join())
+  // Others may have changed rights while another tab was in front.
+  const isShown = useIsTabShown()
   const { answered, reload } = useLatestAnswer({
-    question: ledgerIds,
+    question: useMemo(() => ({ ledgerIds, isShown }), [ledgerIds, isShown]),
     ask: readLists,
     onAnswer: setLists,
     onFailure: (error) => setMessage(failureMessage(error, '获取用户失败')),
@@ -85,16 +88,15 @@ export function useUsers(): Users {
       return done === true
     },
 
-    async savePermissions(user, grants) {
+    async savePermissions(user, edits) {
       if (!bridge.isDesktop) return false
-      const changes = { id: user.id, ...grants }
       const done = await permissionChange.run(user.id, () =>
-        attempt(() => bridge.api.auth.updateUser(changes), '权限已更新', '保存权限失败'),
+        attempt(() => sendEdits(user, edits), '权限已更新', '保存权限失败'),
       )
       if (done) {
         setLists((last) => ({
           ...last,
-          users: last.users.map((one) => (one.id === user.id ? { ...one, ...grants } : one)),
+          users: last.users.map((one) => (one.id === user.id ? { ...one, ...applyEdits(one, edits) } : one)),
         }))
         reload()
       }
@@ -119,6 +121,14 @@ export function useUsers(): Users {
       return done === true
     },
   }
+}
+
+/** A list of rights is stored whole: the edits go into the one that the books hold now, not into that on the screen. */
+async function sendEdits(user: UserOutput, edits: GrantEdits): Promise<LegacyIpcResult> {
+  const { users, ledgers } = await readLists()
+  const stored = users.find(({ id }) => id === user.id) ?? user
+  const changes = listChanges(stored, keepEdits(edits, stored, ledgers))
+  return bridge.api.auth.updateUser({ id: user.id, ...changes })
 }
 
 async function readLists(): Promise<Lists> {

@@ -18,7 +18,7 @@ interface CustomTemplateEditor {
 
 /** The editor of the templates that stand by themselves. */
 export function useCustomTemplateEditor(
-  { independent, references, isRefreshing }: Templates,
+  { independent, references, isRefreshing, openCurrent }: Templates,
   canManageTemplate: boolean,
   onDeleted: (text: string) => void,
 ): CustomTemplateEditor {
@@ -97,8 +97,10 @@ export function useCustomTemplateEditor(
       editor.open()
     },
     openIndependentTemplateEditor(templateId, standardType) {
-      edit(templateId, standardType)
-      editor.open()
+      openCurrent(independent, () => {
+        edit(templateId, standardType)
+        editor.open()
+      })
     },
     dialog: {
       open: editor.isOpen,

@@ -22,7 +22,7 @@ interface SubjectTemplateEditor {
 
 /** The editor of the template that every new ledger of a standard receives. */
 export function useSubjectTemplateEditor(
-  { topLevel, references, isRefreshing }: Templates,
+  { topLevel, references, isRefreshing, openCurrent }: Templates,
   canManageTemplate: boolean,
 ): SubjectTemplateEditor {
   const editor = useEditor()
@@ -78,8 +78,10 @@ export function useSubjectTemplateEditor(
 
   return {
     openTemplateDialog(wanted) {
-      setStandardType(wanted)
-      editor.open()
+      openCurrent(topLevel, () => {
+        setStandardType(wanted)
+        editor.open()
+      })
     },
     dialog: {
       open: editor.isOpen,
