@@ -112,13 +112,23 @@ test('a package holds the latest saves while somebody reads, and no secret', asy
 
 test('names that would clash or that no system stores are made fit', async () => {
   admin.db.prepare('UPDATE ledgers SET name = ?').run(`con.${'长'.repeat(100)}`)
-  for (const name of ['发票.pdf', '发票.PDF', 'file-2-0.pdf'])
-    addAttachment(admin, ledgerId, { name, text: name })
+  // Shortened to 16 characters, the one extension ends in half a sign and the other in blanks.
+  const [halfSign, bareDot] = [`回单.${'长'.repeat(14)}😀`, `回单.${' '.repeat(15)}1`] as const
+  const names = ['发票.pdf', '发票.PDF', 'file-2-0.pdf', halfSign, halfSign, bareDot, bareDot]
+  for (const [index, name] of names.entries()) addAttachment(admin, ledgerId, { name, text: `${index}` })
   for (const username of ['Li', 'li']) addWallpaper(books.signIn({ username }))
   const { backupId, packagePath } = await backUp(admin, ledgerId)
 
   const list = (folder: string) => readdirSync(join(packagePath, folder)).sort()
-  expect(list('electronic-vouchers')).toEqual(['file-2-0.pdf', 'file-2-1.PDF', '发票.pdf'])
+  expect(list('electronic-vouchers')).toEqual([
+    'file-2-0.pdf',
+    'file-2-1.PDF',
+    `file-5-0.${'长'.repeat(14)}`,
+    'file-7-0',
+    '发票.pdf',
+    bareDot,
+    halfSign,
+  ])
   expect(list('settings-assets')).toEqual(['Li-wallpaper.png', 'li_2-wallpaper.png'])
   expect(await runCommand(admin, validateBackupCommand, { backupId })).toMatchObject({ valid: true })
 })
