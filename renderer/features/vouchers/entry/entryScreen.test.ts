@@ -33,12 +33,14 @@ function openEntry(source: Parameters<typeof createEntryScreen>[0] = null) {
     questions.push(question)
     return answers.shift() ?? false
   })
-  onTestFinished(screen.open())
+  const close = screen.open()
+  onTestFinished(close)
   const actions = createEntryActions(screen, createGridCells())
   const state = () => screen.store.getState()
   return {
     ...actions,
     screen,
+    close,
     state,
     refresh: (voucherId?: number, key = 1) =>
       refreshScreen(screen, voucherId ? { voucherId, token: `${voucherId}:${key}` } : null, source),
@@ -371,6 +373,19 @@ test('a voucher filled in from an electronic one keeps its date, names its sourc
   const again = openEntry(source)
   await again.refresh()
   expect([again.state().electronicSource, again.isUnsaved()]).toEqual([null, false])
+})
+
+test('a pre-filled voucher is not offered again either when its user had left before it was saved', async () => {
+  const source = { ...SOURCE }
+  const entry = openEntry(source)
+  await entry.refresh()
+  entry.typeVoucher('5')
+  const answerSave = hold('voucher:save')
+  const save = entry.handleSave()
+  entry.close()
+  answerSave()
+  await save
+  expect(openEntry(source).state().electronicSource).toBeNull()
 })
 
 type Entry = ReturnType<typeof openEntry>

@@ -64,18 +64,20 @@ export async function saveVoucher(screen: EntryScreen): Promise<boolean> {
 
 async function createVoucher(screen: EntryScreen, rows: VoucherEntryGridRow[]): Promise<boolean> {
   const { defaultVoucherWord, electronicSource } = screen.store.getState()
-  const saved = await send(screen, rows, (draft) =>
-    bridge.api.voucher.save({
+  const saved = await send(screen, rows, async (draft) => {
+    const reply = await bridge.api.voucher.save({
       ...draft,
       voucherWord: defaultVoucherWord,
       ...(electronicSource && {
         sourceRecordId: electronicSource.sourceRecordId,
         sourceFingerprint: electronicSource.sourceFingerprint,
       }),
-    }),
-  )
+    })
+    // Before anybody asks whether the screen still stands: the user may have gone on to another ledger.
+    if (electronicSource && reply.success) noteDraftBooked(screen)
+    return reply
+  })
   if (!saved) return false
-  if (electronicSource) noteDraftBooked(screen)
   screen.store.setState({ voucherNumber: saved.voucherNumber + 1 })
   const label = toVoucherLabel(defaultVoucherWord, saved.voucherNumber)
   screen.isTakingNext = true
