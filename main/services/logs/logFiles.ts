@@ -8,12 +8,13 @@ type LogKind = 'runtime' | 'error'
 
 const LOG_FILE_NAME = /^(?:runtime|error)-(\d{4}-\d{2}-\d{2})\.jsonl$/i
 
-/** Appends the record as one line to the day's file, after throwing out files that have had their month. */
+/** Appends the record as one line to the day's file. The day's first throws out the files that have had their month. */
 export function appendLogRecord(baseDir: string, kind: LogKind, record: object, now: Date): string {
   const directory = resolveDiagnosticsLogDirectory(baseDir)
   ensureDirectory(directory)
-  pruneExpiredDiagnosticsLogs(directory, now)
   const filePath = join(directory, logFileName(kind, now))
+  // A listing at every record would cost each request more, the more there is in the folder.
+  if (!existsSync(filePath)) pruneExpiredDiagnosticsLogs(directory, now)
   appendFileSync(filePath, `${JSON.stringify(record)}\n`)
   return filePath
 }

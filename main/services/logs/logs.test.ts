@@ -82,6 +82,17 @@ test.each([
   expect(readdirSync(baseDir).sort()).toEqual(kept.sort())
 })
 
+test('expired logs are looked for once a day', () => {
+  const expired = join(baseDir, 'logs', 'runtime-2025-01-01.jsonl')
+  mkdirSync(join(baseDir, 'logs'))
+  const isLeftAfterRecord = () => {
+    writeFileSync(expired, '')
+    writeRuntimeLog(baseDir, { level: 'info', event: 'x' }, NOW)
+    return existsSync(expired)
+  }
+  expect([isLeftAfterRecord(), isLeftAfterRecord()]).toEqual([false, true])
+})
+
 test('records go to the chosen folder until it is reset', () => {
   const chosen = join(baseDir, '日志')
   expect(() => setDiagnosticsLogDirectory(baseDir, '  ')).toThrow('日志保存路径不能为空')
