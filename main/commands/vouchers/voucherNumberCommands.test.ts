@@ -130,18 +130,37 @@ test.each([
 test('two vouchers exchange everything but word and number', async () => {
   await addVouchers('记3', '转5 1')
   db.exec(`INSERT INTO auxiliary_items (id, ledger_id, category, code, name) VALUES (1, ${ledgerId}, 'customer', 'C1', '甲');
-    UPDATE vouchers SET voucher_date = '2026-01-09', auditor_id = 1, is_carry_forward = 1, attachment_count = 4,
+    UPDATE vouchers SET voucher_date = '2026-01-09', creator_id = NULL, auditor_id = 1, bookkeeper_id = 1,
+      is_carry_forward = 1, attachment_count = 4, created_at = 'earlier', posted_at = 'once',
+      emergency_reversal_reason = '误记', emergency_reversal_by = 1, emergency_reversal_at = 'later',
       reversal_approval_tag = 'A1' WHERE id = 2;
-    UPDATE voucher_entries SET summary = '第二张', auxiliary_item_id = 1 WHERE voucher_id = 2`)
+    UPDATE voucher_entries SET summary = '第二张', subject_code = '1001', debit_amount = debit_amount + 1,
+      credit_amount = credit_amount + 1, auxiliary_item_id = 1,
+      cash_flow_item_id = (SELECT max(id) FROM cash_flow_items) WHERE voucher_id = 2`)
   const read = () => ({
     vouchers: db.prepare('SELECT * FROM vouchers ORDER BY id').all(),
     entries: db.prepare('SELECT * FROM voucher_entries ORDER BY voucher_id, row_order').all(),
   })
   const before = read()
+  // What both hold alike tells nothing: give each new column two values above, and say below whether it stays.
+  const listAlike = ([first, second]: typeof before.entries) =>
+    Object.keys(first!).filter((column) => first![column] === second![column])
+  expect(listAlike(before.vouchers)).toEqual(['ledger_id', 'period', 'deleted_from_status', 'updated_at'])
+  expect(listAlike([before.entries[0]!, before.entries[2]!])).toEqual(['row_order'])
   const swap = () => runCommand(admin, swapVoucherPositionsCommand, { voucherIds: [2, 1] })
   expect(await swap()).toEqual({ voucherIds: [2, 1] })
   const after = read()
-  const staying = ['id', 'period', 'voucher_word', 'voucher_number', 'reversal_approval_tag', 'created_at']
+  const staying = [
+    'id',
+    'voucher_word',
+    'voucher_number',
+    'created_at',
+    'posted_at',
+    'emergency_reversal_reason',
+    'emergency_reversal_by',
+    'emergency_reversal_at',
+    'reversal_approval_tag',
+  ]
   for (const [index, voucher] of after.vouchers.entries()) {
     const kept = Object.fromEntries(staying.map((column) => [column, before.vouchers[index]![column]]))
     const taken = { ...before.vouchers[1 - index], ...kept, updated_at: expect.not.stringMatching('then') }
