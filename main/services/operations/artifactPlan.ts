@@ -3,6 +3,7 @@ import { isAbsolute, join } from 'node:path'
 import { resolveContainedPath } from '../../files/containedPath.ts'
 import { pathExists } from '../../files/fileIdentity.ts'
 import type { TreeInventory } from '../../files/fileTree.ts'
+import { assertPossiblePath } from '../../files/possiblePath.ts'
 import { type FileOperationRecord, requireOperationId } from './fileOperationRecord.ts'
 
 export const OWNER_FILE_NAME = '.owner'
@@ -61,6 +62,21 @@ export function isContainerGivenUp({ compensation, recoveryPlan }: FileOperation
   const { parent, directory } = recoveryPlan as Partial<ArtifactRecoveryPlan>
   if (compensation !== 'failed' || !parent || !directory) return false
   return pathExists(parent) && !pathExists(artifactRoot({ parent, directory }))
+}
+
+/**
+ * Whether the disk with the operation's files may be gone: a memory stick that was pulled. The folder was there when the
+ * operation began. At a path that can't exist an older release has left nothing.
+ */
+export function isOutOfReach({ recoveryPlan }: FileOperationRecord): boolean {
+  const { parent } = recoveryPlan as Partial<ArtifactRecoveryPlan>
+  if (!parent || pathExists(parent)) return false
+  try {
+    assertPossiblePath(parent)
+    return true
+  } catch {
+    return false
+  }
 }
 
 /**

@@ -120,6 +120,20 @@ test.each<[string, () => void]>([
   recover()
 })
 
+test('what lies on a memory stick is removed once the stick is back', () => {
+  const [stick, pulled] = [join(books.folder, 'chosen'), join(books.folder, 'pulled')]
+  prepare()
+  renameSync(stick, pulled)
+  expect(recover).toThrow('请接上它所在的磁盘')
+  expect(journal.requireRecord(id).state).toBe('recovery_required')
+  renameSync(pulled, stick)
+  recover()
+  expect(readdirSync(parent)).toEqual([])
+  renameSync(stick, pulled)
+  recover()
+  expect(journal.requireRecord(id).state).toBe('failed')
+})
+
 test.each<[string, (staging: string) => void]>([
   ['EISDIR', (staging) => writeFileSync(staging, '')],
   ['不安全的相对路径名称', (staging) => writeFileSync(join(staging, '2026:01?'), '')],

@@ -1,12 +1,19 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, rmdirSync, unlinkSync } from 'node:fs'
-import { dirname, isAbsolute, join } from 'node:path'
+import { isAbsolute, join } from 'node:path'
 import { assertSynchronousOperation, isDeferred } from '../../database/auditedTransaction.ts'
 import { assertReachedWithoutLinks } from '../../files/containedPath.ts'
 import { writeDurable } from '../../files/durableFile.ts'
 import { pathExists } from '../../files/fileIdentity.ts'
 import { ensureDirectory } from '../../files/fileIntegrity.ts'
-import { fingerprintTree, flushTree, type TreeInventory, treeDigest, walkTree } from '../../files/fileTree.ts'
+import {
+  fingerprintTree,
+  flushFolder,
+  flushTree,
+  type TreeInventory,
+  treeDigest,
+  walkTree,
+} from '../../files/fileTree.ts'
 import { assertPossiblePath } from '../../files/possiblePath.ts'
 import { renameEntry } from '../../files/renameEntry.ts'
 import {
@@ -14,6 +21,7 @@ import {
   artifactDirectoryName,
   artifactRoot,
   isBareContainer,
+  isOutOfReach,
   OWNER_FILE_NAME,
   readArtifactPlan,
   requireOwnedArtifact,
@@ -49,6 +57,9 @@ export function prepareFileOperationArtifact(
   // Before the plan is stored: the recovery reaches no folder behind a link, nor one that cannot exist.
   assertPossiblePath(parent)
   assertPossiblePath(join(artifactRoot(plan), 'staging'))
+  // So a folder that the recovery misses has gone, and was not merely never made.
+  ensureDirectory(parent, 0o700)
+  flushFolder(parent)
   journal.saveRecoveryPlan(lease, operationId, plan)
 
   const container = createContainer(plan)
@@ -82,7 +93,12 @@ export const fileOperationArtifactRecovery: FileOperationHandler = {
     if (!hasRecoveryPlan(record)) return
     const plan = readArtifactPlan(record)
     const container = artifactRoot(plan)
-    if (!pathExists(container)) return
+    if (!pathExists(container)) {
+      if (record.compensation === 'completed' || !isOutOfReach(record)) return
+      throw new Error(
+        `找不到文件夹：${plan.parent}。其中可能留有未完成的文件，请接上它所在的磁盘后重新启动应用`,
+      )
+    }
     if (!isBareContainer(container)) removeContents(plan, savePlan)
     const marker = join(container, OWNER_FILE_NAME)
     if (pathExists(marker)) unlinkSync(marker)
@@ -91,8 +107,6 @@ export const fileOperationArtifactRecovery: FileOperationHandler = {
 }
 
 function createContainer(plan: ArtifactRecoveryPlan): string {
-  ensureDirectory(dirname(artifactRoot(plan)), 0o700)
-  // Looked up again, now that all folders on the way exist.
   const container = artifactRoot(plan)
   mkdirSync(container, { mode: 0o700 })
   writeDurable(join(container, OWNER_FILE_NAME), plan.owner, 0o600)

@@ -96,7 +96,10 @@ test('the first error reaches the user even when the rest cannot be settled', ()
 
 test.each<[object[], string]>([
   [[{}], ''],
-  [[{ parent: 'stick', directory: 'operation-1' }, {}], `：${join('stick', 'operation-1')}`],
+  [
+    [{ parent: 'stick', directory: 'operation-1' }, {}],
+    `：${join('stick', 'operation-1')}。请接上所在的磁盘；磁盘已丢失时，请重新建立上级文件夹。然后重新启动应用`,
+  ],
   [[{ targetPath: 'books', assetPath: 'assets' }], '：assets'],
 ])('no replacement while others are unsettled, whose folders are named: %j', (plans, folders) => {
   const lease = journal.tryAcquire()!

@@ -4,7 +4,7 @@ import {
   auditedTransaction,
   isDeferred,
 } from '../../database/auditedTransaction.ts'
-import { isContainerGivenUp } from './artifactPlan.ts'
+import { isContainerGivenUp, isOutOfReach } from './artifactPlan.ts'
 import { recordFileOperationCommit } from './fileOperationCommit.ts'
 import type { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
@@ -229,11 +229,14 @@ export class FileOperationLifecycle {
 function assertOthersSettled(journal: FileOperationJournal, operationId: string): void {
   const others = journal.listUnsettled().filter((other) => other.operationId !== operationId)
   if (others.length === 0) return
-  const folders = others.flatMap(
-    (other) => findOperationFolder(journal.requireRecord(other.operationId)) ?? [],
-  )
+  const records = others.map((other) => journal.requireRecord(other.operationId))
+  const folders = records.flatMap((record) => findOperationFolder(record) ?? [])
   const message = '存在尚未恢复完成的文件操作，禁止替换数据库'
-  throw new Error(folders.length > 0 ? `${message}：${folders.join('、')}` : message)
+  const places = folders.length > 0 ? `：${folders.join('、')}` : ''
+  const advice = records.some(isOutOfReach)
+    ? '。请接上所在的磁盘；磁盘已丢失时，请重新建立上级文件夹。然后重新启动应用'
+    : ''
+  throw new Error(`${message}${places}${advice}`)
 }
 
 function assertSynchronous(
