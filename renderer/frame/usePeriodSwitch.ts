@@ -51,8 +51,9 @@ export function usePeriodSwitch(user: UserOutput) {
 
   // Read from the list, since a close or a reopening moves the stored period later on.
   const storedPeriod = refused?.isListed ? listedPeriod : undefined
-  const isApart = refused?.period === currentPeriod && storedPeriod !== currentPeriod
-  return { switchPeriod, refusal: isApart ? describeRefusal(refused.failure, storedPeriod) : null }
+  // Whoever closes an older month can go on to the next from there, and is still apart.
+  const isApart = refused?.isListed ? storedPeriod !== currentPeriod : refused?.period === currentPeriod
+  return { switchPeriod, refusal: refused && isApart ? describeRefusal(refused.failure, storedPeriod) : null }
 }
 
 function askToMoveStart({ name, start_period }: LedgerRow, period: string): Promise<boolean> {

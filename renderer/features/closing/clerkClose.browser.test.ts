@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createSubjectCommand } from '../../../main/commands/accounts/accountCommands.ts'
+import { findLedger } from '../../../main/services/ledgers/ledgerCatalog.ts'
 import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
 import { type ClosingBooks, openClosingBooks } from '../../../test/support/features/closingBooks.ts'
@@ -67,13 +68,13 @@ test('a clerk without the ledger settings follows the close into the next month'
   expect(application.sent).not.toContain('ledger:update')
 })
 
-test('but not into a month that the ledger has passed, for that would move it back', async () => {
+test('and also into one that the ledger has passed, which is not moved back by that', async () => {
   await lookAt('2025-11')
   await closeAndAgreeToEnter('2025-12')
-  await user.see('结账状态：已结账（')
-  const readPanel = () => application.page.$eval('[role="tabpanel"]:not([hidden])', (tab) => tab.textContent)
-  await expect.poll(readPanel).toContain('无权限执行该操作')
-  expect(await user.readPage()).toContain('当前会计期间：2025-11')
+  await user.see('结账完成，已进入 2025-12')
+  await user.see('当前会计期间：2025-12')
+  await user.see('凭证仍在 2026-01 期间录入')
+  expect(findLedger(books.db, books.ledgerId)?.current_period).toBe('2026-01')
 })
 
 function readQuestion(): Promise<string | undefined> {

@@ -104,21 +104,20 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
   }
 }
 
-/** Takes the ledger and every screen to another period, unless the user has left this one. Answers whether it did. */
+/**
+ * Takes every screen to another period, and the ledger with them, unless the user has left this one. Who may not store
+ * the ledger's period looks at that month all the same, as with the month field in the header. Answers whether it did.
+ */
 async function enterPeriod(from: Month, period: string): Promise<boolean> {
   if (!isStillAt(from)) return false
-  await storePeriod(from.ledger.id, period)
-  if (!isStillAt(from)) return false
-  useLedgerStore.getState().updateCurrentLedgerPeriod(period)
-  return true
-}
-
-/** Storing a period takes the right to the ledger's settings. Without it, one that the close has stored will do. */
-async function storePeriod(ledgerId: number, period: string): Promise<void> {
-  if (!hasPermissionAccess(useAuthStore.getState().user, 'ledger_settings')) {
-    const ledgers = await refreshLedgers()
-    if (ledgers.find(({ id }) => id === ledgerId)?.current_period === period) return
+  const maySetUp = hasPermissionAccess(useAuthStore.getState().user, 'ledger_settings')
+  if (maySetUp) {
+    const reply = await bridge.api.ledger.update({ id: from.ledger.id, currentPeriod: period })
+    if (!reply.success) throw new Error(reply.error || '切换下一会计期间失败')
+    if (!isStillAt(from)) return false
   }
-  const reply = await bridge.api.ledger.update({ id: ledgerId, currentPeriod: period })
-  if (!reply.success) throw new Error(reply.error || '切换下一会计期间失败')
+  useLedgerStore.getState().updateCurrentLedgerPeriod(period)
+  // The rows at hand have followed the screens: the header tells by the books where vouchers are still entered.
+  if (!maySetUp) await refreshLedgers().catch(() => {})
+  return true
 }
