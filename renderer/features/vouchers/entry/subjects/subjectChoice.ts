@@ -3,7 +3,7 @@ import { describeCoded } from '../../../../state/subjects/describeCoded.ts'
 import type { SubjectTreeRow } from '../../../../state/subjects/subjectTreeRows.ts'
 import { bad } from '../../../../ui/index.ts'
 import { type EntryState, SUBJECT_DIALOG_CLOSED } from '../entryState.ts'
-import type { VoucherEntryGridRow } from '../grid/gridRow.ts'
+import { buildDraftSignature, type VoucherEntryGridRow } from '../grid/gridRow.ts'
 import { changeRow, DEBIT_COLUMN, moveOn, SUBJECT_COLUMN } from '../grid/rowEditing.ts'
 import type { SubjectChart } from './subjectChart.ts'
 import { filterLeafVoucherSubjectsByKeyword } from './subjectSearch.ts'
@@ -34,7 +34,13 @@ export function searchSubject(state: EntryState, rowId: string, keyword: string)
 export function takeChart(state: EntryState, chart: SubjectChart): Changes {
   const rows = state.rows.map((row) => followChart(row, chart, state.isEditMode))
   const row = rows.find(({ id }) => id === state.activeSubjectRowId)
-  return { chart, rows, ...(row && searchSubject({ ...state, chart }, row.id, row.subjectInput)) }
+  return {
+    chart,
+    rows,
+    // Nobody has changed a voucher that is only looked at.
+    ...(!state.isEditMode && { baselineSignature: buildDraftSignature(state.date, rows) }),
+    ...(row && searchSubject({ ...state, chart }, row.id, row.subjectInput)),
+  }
 }
 
 /**
