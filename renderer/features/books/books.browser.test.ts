@@ -66,6 +66,14 @@ test('a refused query empties the table and says why', async () => {
   expect(await user.readPage()).not.toContain('借贷总计')
 })
 
+test('a double click on a row marks no word in it', async () => {
+  await user.openFeature('账簿查询', '序时账')
+  await user.press('button', '查询')
+  await user.see('33.33')
+  await application.page.locator('td::-p-text(33.33)').click({ count: 2 })
+  expect(await application.page.evaluate(() => String(getSelection()))).toBe('')
+})
+
 test('a book without any auxiliary item asks for a subject', async () => {
   await user.openFeature('账簿查询', '辅助明细账')
   await user.see('当前条件：未选择科目 / 未选择辅助项目')

@@ -152,6 +152,12 @@ export function DataTable<RowData, Key extends string | number>({
     if (row) onPick?.(row)
   }
 
+  /** The second press of a double click would mark the word below it; to copy a text one draws over it. */
+  function pressTable(event: MouseEvent) {
+    const isRow = (onPick || onOpen) && rowAt(event.target) && !isControl(event.target)
+    if (isRow && event.detail > 1) event.preventDefault()
+  }
+
   const table = (
     <>
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: with a pick it is a grid */}
@@ -163,6 +169,7 @@ export function DataTable<RowData, Key extends string | number>({
         tabIndex={canPick ? 0 : undefined}
         aria-activedescendant={pickedKey === null ? undefined : `${id}-${pickedKey}`}
         onKeyDown={canPick ? move : undefined}
+        onMouseDown={pressTable}
         onClick={canPick ? press : undefined}
         onDoubleClick={(event) => {
           const row = rowAt(event.target)
