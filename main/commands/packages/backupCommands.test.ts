@@ -234,14 +234,16 @@ test('a failed validation is an answer, and keeps the time of the last good one'
   ])
 })
 
-test('a full temporary folder is no verdict on a package', async () => {
+test.each([
+  ['copyFileSync', { code: 'ENOSPC', syscall: 'copyfile', path: 'stick', dest: 'temp' }],
+  ['mkdtempSync', { code: 'EACCES', syscall: 'mkdtemp', path: 'temp' }],
+])('a temporary folder that fails %s is no verdict on a package', async (failing, trouble) => {
   const { backupId } = await backUp(admin, ledgerId)
   const stopWatching = watchFileChanges((change) => {
-    const full = { code: 'ENOSPC', syscall: 'copyfile', path: 'stick', dest: 'temp' }
-    if (change === 'copyFileSync') throw Object.assign(new Error(), full)
+    if (change === failing) throw Object.assign(new Error(), trouble)
   })
   const { error } = await validateBackupCommand(admin, { backupId }).finally(stopWatching)
-  expect(error?.message).toBe('磁盘空间不足：temp')
+  expect(error?.message).toContain('：temp')
   expect(listValues('SELECT status FROM backup_packages')).toEqual(['generated'])
 })
 

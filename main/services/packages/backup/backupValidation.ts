@@ -4,7 +4,7 @@ import { parsePositiveInteger } from '../../../../shared/isPositiveInteger.ts'
 import { fieldsOf } from '../../../../shared/isRecord.ts'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
 import { isDirectory, isReadable, isRegularFile } from '../../../files/fileIdentity.ts'
-import { explainError, isOutOfRoom } from '../../../runtime/explainError.ts'
+import { explainError } from '../../../runtime/explainError.ts'
 import { withoutLinks, withoutLinksAbove } from '../../../runtime/withoutLinks.ts'
 import { type FileMeasure, findJsonIn, measureFile } from '../packageFiles.ts'
 import {
@@ -14,7 +14,7 @@ import {
   type LedgerBackupManifest,
   type PackedFile,
 } from './backupManifest.ts'
-import { checkPayloadDatabase, type DeclaredPackage } from './payloadValidation.ts'
+import { checkPayloadDatabase, type DeclaredPackage, PrivateCopyError } from './payloadValidation.ts'
 
 /** Tells whether a ledger's package is whole and holds nothing else. Changes nothing; the first defect is answered. */
 export function validateLedgerBackupArtifact(filePath: string, manifestPath: string): BackupValidationResult {
@@ -40,8 +40,8 @@ export function validateLedgerBackupArtifact(filePath: string, manifestPath: str
       { packageDir: packageDirOf(manifestPath), manifest, ledgerId },
     )
   } catch (error) {
-    // No room for the copy that is checked: the package must not be taken for a bad one, and thrown away.
-    if (isOutOfRoom(error)) throw error
+    // The package must not be taken for a bad one, and thrown away.
+    if (error instanceof PrivateCopyError) throw error.cause
     return refuse(explainError(error, '备份包校验失败'), manifest)
   }
   return { valid: true, actualChecksum, manifest }

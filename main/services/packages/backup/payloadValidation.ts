@@ -11,6 +11,8 @@ import { runDatabaseMigrations } from '../../../database/migrations/migrations.t
 import { CURRENT_SCHEMA_VERSION } from '../../../database/schema.ts'
 import { requireStoredFilename, resolveContainedPath } from '../../../files/containedPath.ts'
 import { computeFileSha256 } from '../../../files/fileIntegrity.ts'
+import { isOutOfRoom } from '../../../runtime/explainError.ts'
+import { sqliteErrorCode } from '../../../runtime/sqliteErrors.ts'
 import { type LedgerBackupManifest, listWallpaperOwners, SETTINGS_ASSETS_FOLDER } from './backupManifest.ts'
 import { withPrivateDatabase } from './packageDatabase.ts'
 import { assertMigratableSchema, checkSourceLinks } from './packageSchema.ts'
@@ -33,9 +35,17 @@ const FILE_ALONE: DatabaseCopiers = {
   log: { digest: () => '', copy: () => undefined },
 }
 
+/** What SQLite says when the disk or the memory fails it, and not the file's contents. */
+const MACHINE_TROUBLES = ['SQLITE_IOERR', 'SQLITE_CANTOPEN', 'SQLITE_READONLY', 'SQLITE_NOMEM']
+
+/** The private copy could not be made or used, for the given cause. That is no defect of the package. */
+export class PrivateCopyError extends Error {}
+
 /** Checks a package's database against its manifest, on a copy: SQLite would write beside the package's own file. */
 export function checkPayloadDatabase(filePath: string, declared: DeclaredPackage): void {
+  let hasCopy = false
   function checkCopy(copyPath: string): void {
+    hasCopy = true
     if (computeFileSha256(copyPath) !== declared.manifest.checksum)
       throw new Error('校验期间备份载荷发生变化')
     // On a file that it may not write, SQLite leaves the CHECK constraints unchecked, which the import then meets.
@@ -52,7 +62,16 @@ export function checkPayloadDatabase(filePath: string, declared: DeclaredPackage
       checkSourceLinks(db)
     })
   }
-  withDatabaseSnapshot(filePath, checkCopy, FILE_ALONE)
+  try {
+    withDatabaseSnapshot(filePath, checkCopy, FILE_ALONE)
+  } catch (cause) {
+    if (!hasCopy || isMachineTrouble(cause)) throw new PrivateCopyError('', { cause })
+    throw cause
+  }
+}
+
+function isMachineTrouble(error: unknown): boolean {
+  return isOutOfRoom(error) || MACHINE_TROUBLES.includes(sqliteErrorCode(error) ?? '')
 }
 
 function requireSupportedVersion(db: DatabaseSync): number {
