@@ -13,7 +13,7 @@ export function parseAmountToCents(text: string, label: string): number {
   return cents
 }
 
-/** The same while it is being typed: however large, and null for text that is no amount. */
+/** An amount in cents while it is being typed: however large, and null for text that is none. */
 export function readAmountCents(text: string): number | null {
   const trimmed = text.trim()
   if (!trimmed) return 0
@@ -23,7 +23,7 @@ export function readAmountCents(text: string): number | null {
   return Number(yuan + fraction.padEnd(2, '0'))
 }
 
-/** The same on the sheet of opening balances, which also takes ".5", and whose sums stay exact at any size. */
+/** An amount in cents on the sheet of opening balances, which also takes ".5", and whose sums stay exact at any size. */
 export function readOpeningCents(text: string): bigint | null {
   const trimmed = text.trim()
   const match = /^(\d*)(?:\.(\d{0,2}))?$/.exec(trimmed)

@@ -11,7 +11,10 @@ export type CommandErrorCode =
 
 export type ErrorDetails = Record<string, unknown>
 
-/** A refusal that tells the user what is wrong. Anything else that is thrown is a bug or a broken machine. */
+/**
+ * A refusal with a code of its own, by which scripts can tell it from others. One that nobody needs to tell apart is a
+ * plain error whose Chinese message says what is wrong; scripts see it as `INTERNAL_ERROR`, as they see a bug.
+ */
 export class CommandError extends Error {
   override readonly name = 'CommandError'
   readonly code: CommandErrorCode

@@ -8,7 +8,7 @@ export function withoutLinksAbove(path: string): string {
   return join(withoutLinks(folder), path.slice(folder.length))
 }
 
-/** The same file or folder by its real path, also before it exists. */
+/** The real path of a file or folder, also before it exists. */
 export function withoutLinks(path: string, realPathOf: (path: string) => string = realpathSync): string {
   if (!isAbsolute(path) || dirname(path) === path) return path
   try {

@@ -10,7 +10,7 @@ export function createTemporaryFolder(): string {
   return path
 }
 
-/** The same for all tests of a file. Call it at the file's top, before the hooks that close what lies in it. */
+/** An empty folder for all tests of a file. Call it at the file's top, before the hooks that close what lies in it. */
 export function createSuiteFolder(): string {
   const { path, remove } = createRemovableFolder()
   afterAll(remove)

@@ -55,7 +55,7 @@ export function requireLedgerSettings({ db, actor }: CommandContext, ledgerId: n
   requireCommandLedgerAccess(db, actor, ledgerId)
 }
 
-/** The same for a record that is known by its own id. Nobody without the permission learns whether it exists. */
+/** Loads a record of a ledger's set-up by its own id. Nobody without the permission learns whether it exists. */
 export function loadForSettings<Row extends { ledger_id: number }>(
   { db, actor }: CommandContext,
   load: (db: DatabaseSync, id: number) => Row,

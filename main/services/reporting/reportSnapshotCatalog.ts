@@ -43,7 +43,7 @@ export function getReportSnapshotDetail(
   return parseSnapshotRow(loadRow<SnapshotRow>(db, columns, snapshotId, ledgerId))
 }
 
-/** The same without the content, which may be damaged. */
+/** A stored statement without its content, which may be damaged. */
 export function getReportSnapshotSummary(
   db: DatabaseSync,
   snapshotId: number,

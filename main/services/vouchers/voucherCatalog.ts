@@ -35,7 +35,7 @@ export function listVoucherSummaries(db: DatabaseSync, query: VoucherListQuery):
 }
 
 /**
- * The same list, read a period at a time, so that nobody else waits for a ledger of many years. When books change
+ * The vouchers of `listVoucherSummaries`, read a period at a time, so that nobody else waits for a ledger of many years. When books change
  * meanwhile, it is read anew at one moment: a voucher that moves could stand in it twice, or not at all.
  */
 export async function listVoucherSummariesInTurns(

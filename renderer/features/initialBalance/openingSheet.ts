@@ -18,7 +18,7 @@ export interface OpeningRow {
 
 export interface OpeningSheet {
   rows: readonly OpeningRow[]
-  /** The same rows as they were last loaded or saved. */
+  /** The rows as they were last loaded or saved. */
   savedRows: readonly OpeningRow[]
   totals: OpeningTotals
 }

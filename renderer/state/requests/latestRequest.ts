@@ -13,7 +13,7 @@ export function createLatestRequest(): BeginRequest {
   }
 }
 
-/** The same for what belongs to a ledger: the answer also needs that ledger to be the current one still. */
+/** For requests about a ledger: the answer counts only while that ledger is still the current one. */
 function createLatestLedgerRequest(): BeginRequest {
   const begin = createLatestRequest()
   const currentLedgerId = () => useLedgerStore.getState().currentLedger?.id

@@ -63,7 +63,7 @@ export function useVoucherEntryController(params: VoucherEntryTabParams) {
     ...state,
     rows,
     ...actions,
-    /** The same as one object that never changes, for the lines of the grid. */
+    /** The actions once more, as one object that never changes, for the lines of the grid. */
     actions,
     ...modes,
     ...totals,

@@ -30,7 +30,7 @@ export function createGridCells() {
     return last && find(last) ? last : FIRST_CELL
   }
 
-  /** The same after a dialog; none while the voucher is closed. */
+  /** The field of that cell, for whoever comes back from a dialog; none while the voucher is closed. */
   function findEditorField(): HTMLInputElement | null {
     const field = find(findEditorCell())
     return field && !field.disabled ? field : null
