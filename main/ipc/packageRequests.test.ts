@@ -89,7 +89,7 @@ test('an import asks only a signed-in user for a folder, and answers with the le
 
 test('whoever imports a ledger goes on in that window, and signs in again everywhere else', async () => {
   const { packagePath } = await backUp(books.admin, ledgerId)
-  const manager = books.signIn({ permissions: { ledger_settings: true } })
+  const manager = books.signIn({ permissions: { ledger_settings: true }, ledgerIds: [ledgerId] })
   const [window, otherWindow] = [ipc.openWindow(manager.actor), ipc.openWindow(manager.actor)]
   expect(await ipc.messages.call(window, 'backup:import', { packagePath })).toMatchObject({ success: true })
   expect(await ipc.messages.call(window, 'backup:list', 2)).toEqual([])

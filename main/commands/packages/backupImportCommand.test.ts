@@ -145,18 +145,30 @@ test('the remembered folders stay as this machine has them', async () => {
   expect(listValues('SELECT value FROM user_preferences')).toEqual(['taxes'])
 })
 
-test('anybody else’s import grants them the ledger, signs them out and leaves the settings alone', async () => {
+test('a backup opens its ledger to nobody without a grant, wherever it is found', async () => {
+  const { backupId, packagePath } = await backUp(admin, ledgerId)
+  const copyPath = join(books.folder, 'copy')
+  cpSync(packagePath, copyPath, { recursive: true })
+  const manager = books.signIn({ permissions: { ledger_settings: true } })
+  for (const source of [{ backupId }, { packagePath }, { packagePath: copyPath }]) {
+    expect((await importBackupCommand(manager, source)).error?.code).toBe('UNAUTHORIZED')
+  }
+  const holder = books.signIn({ permissions: { ledger_settings: true }, ledgerIds: [ledgerId] })
+  await runCommand(holder, importBackupCommand, { packagePath: copyPath })
+})
+
+test('anybody else’s import grants the ledger to them alone, signs them out and leaves the settings', async () => {
   addWallpaper(admin)
+  books.signIn({ username: 'li', ledgerIds: [ledgerId] })
   const backup = await backUp(admin, ledgerId)
+  // From now on it is another installation's.
   editPackageDatabase(backup, "UPDATE system_settings SET value = '1' WHERE key = 'allow_same_maker_auditor'")
   const preferences = listUserPreferences(admin.db, admin.actor!.id)
   const manager = books.signIn({ permissions: { ledger_settings: true } })
-  expect((await importBackupCommand(manager, { backupId: backup.backupId })).error?.code).toBe('UNAUTHORIZED')
-
   await runCommand(manager, importBackupCommand, { packagePath: backup.packagePath })
-  expect(
-    listValues(`SELECT ledger_id FROM user_ledger_permissions WHERE user_id = ${manager.actor!.id}`),
-  ).toEqual([2])
+  expect(listValues('SELECT user_id FROM user_ledger_permissions WHERE ledger_id = 2')).toEqual([
+    manager.actor!.id,
+  ])
   expect((await listBackupsCommand(manager)).error?.code).toBe('UNAUTHORIZED')
   expect(readSetting('allow_same_maker_auditor')).toBe('0')
   expect(listUserPreferences(manager.db, admin.actor!.id)).toEqual(preferences)

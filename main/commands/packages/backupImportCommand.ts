@@ -10,6 +10,7 @@ import { getElectronicVoucherRootDir } from '../../services/electronicVouchers/e
 import { requireOperationId } from '../../services/operations/fileOperationRecord.ts'
 import { resolveBackupArtifactPaths } from '../../services/packages/backup/backupLocation.ts'
 import type { BackupArtifactPaths } from '../../services/packages/backup/backupManifest.ts'
+import { findPackedLedgerId } from '../../services/packages/backupCatalog.ts'
 import {
   digestManifest,
   importLedgerBackupArtifact,
@@ -35,6 +36,8 @@ interface ImportSource extends BackupArtifactPaths {
 interface PlannedImport extends ImportSource {
   operationId: string
   manifestDigest: string
+  /** The ledger of these books that was packed; null for a package from elsewhere. */
+  packedLedgerId: number | null
 }
 
 /** A user who is no administrator is granted the new ledger. */
@@ -48,20 +51,23 @@ export const importBackupCommand: Command<BackupImportResult> = (context, payloa
         : locateByRecord(context, fields)
     const manifestDigest = digestManifest(readManifest(source.manifestPath))
     const operationId = requireOperationId(fields.operationId)
-    const describe = () => ({
-      ledgerId: source.record?.ledger_id ?? null,
-      definedBy: [
-        resolve(context.db.location() ?? ''),
-        manifestDigest,
-        measureFile(source.backupPath).checksum,
-      ],
-    })
+    let packedLedgerId: number | null = null
+    function describe() {
+      const { checksum } = measureFile(source.backupPath)
+      // Found in a folder, or copied to another one, a package opens no ledger that its record would not.
+      packedLedgerId = source.record?.ledger_id ?? findPackedLedgerId(context.db, checksum) ?? null
+      requirePackageRights(context, packedLedgerId)
+      return {
+        ledgerId: source.record?.ledger_id ?? null,
+        definedBy: [resolve(context.db.location() ?? ''), manifestDigest, checksum],
+      }
+    }
     let goOn = () => {}
     const imported = runDatabaseReplacement<BackupImportResult>(
       context,
       { operationId, kind: 'backup_import', describe },
       (replacement) => {
-        goOn = importLedger(context, { ...source, operationId, manifestDigest }, replacement)
+        goOn = importLedger(context, { ...source, operationId, manifestDigest, packedLedgerId }, replacement)
       },
     )
     goOn()
@@ -91,10 +97,10 @@ function readManifest(manifestPath: string): unknown {
 /** Answers what is left to do once the new books are in place. */
 function importLedger(
   context: CommandContext,
-  { backupPath, manifestPath, record, operationId, manifestDigest }: PlannedImport,
+  { backupPath, manifestPath, record, operationId, manifestDigest, packedLedgerId }: PlannedImport,
   { targetPath, commitCandidate, planAssets }: Replacement,
 ): () => void {
-  requirePackageRights(context, record?.ledger_id ?? null)
+  requirePackageRights(context, packedLedgerId)
   const actor = requireCommandActor(context.actor)
   let goOn = () => {}
   importLedgerBackupArtifact({

@@ -10,6 +10,12 @@ export const {
   deleteRecord: deleteBackupPackageRecord,
 } = createPackageCatalog<BackupPackageRow>('backup_packages', ['ledger_id'])
 
+/** The ledger from which a database file was packed, if these books have recorded its package. */
+export function findPackedLedgerId(db: DatabaseSync, checksum: string): number | undefined {
+  const row = db.prepare('SELECT ledger_id AS ledgerId FROM backup_packages WHERE checksum = ?').get(checksum)
+  return row?.ledgerId as number | undefined
+}
+
 interface NewBackupPackage {
   ledgerId: number
   backupPeriod: string | null

@@ -33,9 +33,9 @@ export function importLedgerIntoStaging(
       createMissingUsers(db)
       mapUsersByName(db)
       copyLedgerRows(db, ledgerId)
-      copyGrants(db, ledgerId)
       stageAttachments(db, manifest.attachments, { ledgerId, packageDir, ...folders })
       if (request.operatorIsAdmin) {
+        copyGrants(db, ledgerId)
         const userDataPath = dirname(request.attachmentRootDir)
         replaceSettingsAndPreferences(db, manifest.settingsAssets ?? [], {
           packageDir,

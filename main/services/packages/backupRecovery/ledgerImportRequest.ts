@@ -8,7 +8,10 @@ export interface LedgerImportRequest extends BackupArtifactPaths {
   /** The folder of the electronic vouchers; the user data lie around it. */
   attachmentRootDir: string
   operatorUserId: number
-  /** Only an administrator's import replaces settings and preferences. Anybody else is granted the new ledger. */
+  /**
+   * Only an administrator's import takes the package's grants, settings and preferences. Anybody else is granted the new
+   * ledger.
+   */
   operatorIsAdmin: boolean
   /** Names the folder of the imported files. */
   operationId?: string
