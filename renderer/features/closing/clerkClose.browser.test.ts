@@ -25,14 +25,20 @@ beforeAll(async () => {
 afterAll(() => application?.page.browser().close())
 
 test('the question names what the books hold at the press, once for two presses', async () => {
-  await books.book({ 6602: 300, 2202: -300 })
-  await books.run(createSubjectCommand, { parentCode: '6602', code: '660201', name: '办公费' })
+  for (const parentCode of ['6401', '6403', '6601', '6602']) {
+    await books.book({ [parentCode]: 300, 2202: -300 })
+    await books.run(createSubjectCommand, { parentCode, code: `${parentCode}01`, name: '明细' })
+  }
   await books.book({ 1122: 5, 2202: -5 }, { status: 0 })
   const answerBalances = application.hold('book:subjectBalances')
   await user.press('button', '执行结账')
   await user.pressKeys('Enter')
   answerBalances()
   await user.see(`6602 管理费用：借方 300.00\n\n本期还有 1 张凭证尚未记账。\n\n${YEAR_END}`)
+  // Of a list that is too long for the window only the list scrolls.
+  await application.page.setViewport({ width: 1280, height: 300 })
+  expect(await isLastLineInSight()).toBe(true)
+  await application.page.setViewport({ width: 1280, height: 800 })
   await user.press('button', '取消')
   expect(await readQuestion()).toBeUndefined()
 })
@@ -79,6 +85,15 @@ test('and also into one that the ledger has passed, which is not moved back by t
 
 function readQuestion(): Promise<string | undefined> {
   return application.page.evaluate(() => document.querySelector('[role="alertdialog"] p')?.textContent)
+}
+
+function isLastLineInSight(): Promise<boolean> {
+  return application.page.$eval('[role="alertdialog"] p', (question) => {
+    const text = document.createRange()
+    text.selectNodeContents(question)
+    const { left, top } = [...text.getClientRects()].at(-1)!
+    return question.contains(document.elementFromPoint(left + 5, top + 5))
+  })
 }
 
 async function lookAt(period: string): Promise<void> {

@@ -50,6 +50,7 @@ export function MessageBoxes() {
   const lastBox = useRef(box)
   if (box) lastBox.current = box
   const shown = box ?? lastBox.current
+  const [first, rest] = splitText(shown?.text ?? '')
   const enterButton = useRef<HTMLButtonElement>(null)
   const popup = useRef<HTMLDivElement>(null)
   const actions = useGoneWhenClosed(Boolean(box))
@@ -80,8 +81,9 @@ export function MessageBoxes() {
           <AlertDialog.Title className="sr-only">
             {shown?.kind === 'question' ? '请确认' : '提示'}
           </AlertDialog.Title>
-          <AlertDialog.Description className="max-h-[60vh] overflow-y-auto text-pretty wrap-anywhere whitespace-pre-wrap">
-            {shown?.text}
+          <AlertDialog.Description className="flex max-h-[60vh] flex-col text-pretty wrap-anywhere whitespace-pre-wrap">
+            <span className="overflow-y-auto">{first}</span>
+            {rest && <span className="shrink-0">{rest}</span>}
           </AlertDialog.Description>
           <div className="mt-5 flex justify-end gap-2">
             {shown?.kind === 'question' && (
@@ -101,6 +103,13 @@ export function MessageBoxes() {
       </AlertDialog.Portal>
     </AlertDialog.Root>
   )
+}
+
+/** Where there are paragraphs, the first is a list of any length. It scrolls, and what is asked below stays in sight. */
+function splitText(text: string): [first: string, rest: string] {
+  const end = text.indexOf('\n\n')
+  // The blank line between them is drawn by one of the two breaks.
+  return end < 0 ? [text, ''] : [text.slice(0, end), text.slice(end + 1)]
 }
 
 /**
