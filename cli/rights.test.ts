@@ -86,7 +86,10 @@ const payload = {
   ],
 }
 
-/** What each command asks for beside a session and the ledger. The first pattern that fits counts. */
+/**
+ * What each command asks for beside a session and the ledger. The first pattern that fits counts. Those that ask for
+ * nothing stand here one by one: a new command that forgets its check must not pass for one of them.
+ */
 const NEEDS: [RegExp, PermissionKey | 'admin' | 'nothing'][] = [
   [/^(auth \w+-users?|audit-log .*|backup restore)$/, 'admin'],
   [/^settings \w+-template-(?!get|list|reference)/, 'admin'],
@@ -96,12 +99,17 @@ const NEEDS: [RegExp, PermissionKey | 'admin' | 'nothing'][] = [
   [/^carry-forward save$/, 'ledger_settings'],
   [/^(evoucher |voucher (?!list|entries))/, 'voucher_entry'],
   [/^(period (close|reopen)|carry-forward execute)$/, 'bookkeeping'],
-  [
-    /^(auth|settings|ledger|subject|auxiliary|cashflow|voucher|period|carry-forward|print|report|book) /,
-    'nothing',
-  ],
+  [/^(auth (login|logout|whoami)|period status|carry-forward (rules|preview))$/, 'nothing'],
+  [/^settings (runtime-defaults-get|preferences-(get|set))$/, 'nothing'],
+  [/^settings wallpaper-(status|login-status|analyze|apply|restore)$/, 'nothing'],
+  [/^settings (subject-template-(get|reference)|custom-template-(get|list))$/, 'nothing'],
+  [/^(ledger (list|periods|overview|templates)|subject (list|search)|auxiliary list)$/, 'nothing'],
+  [/^(cashflow (items|list)|voucher (list|entries))$/, 'nothing'],
+  [/^print (prepare|status|model|update-settings|open-preview|print|export-(html|pdf)|dispose)$/, 'nothing'],
+  [/^report (list|detail|generate|delete|export|export-(batch|tax-template))$/, 'nothing'],
+  [/^book (subject-balances|detail-ledger|journal|aux-(balances|detail)|export)$/, 'nothing'],
 ]
-const needOf = (key: string) => NEEDS.find(([pattern]) => pattern.test(key))![1]
+const needOf = (key: string) => NEEDS.find(([pattern]) => pattern.test(key))?.[1]
 
 /** Users and settings belong to no ledger; nor do these. */
 const OF_NO_LEDGER = /^(auth .*|settings .*|ledger (list|create|templates))$/
@@ -117,7 +125,9 @@ test.each(listCommands().filter((key) => key !== 'auth login'))(
 test.each(listCommands().filter((key) => needOf(key) !== 'nothing'))(
   '%s is refused to a user who has every right but the one that it asks for',
   async (key) => {
-    signIn({ ...EVERY_RIGHT, [needOf(key)]: false }, [1])
+    const need = needOf(key)
+    if (!need) throw new Error(`Say in NEEDS what “${key}” asks for`)
+    signIn({ ...EVERY_RIGHT, [need]: false }, [1])
     await expectRefusal(key, 'FORBIDDEN')
   },
 )
