@@ -1,5 +1,6 @@
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite'
 import type { AuditLogFilters, AuditLogRow } from '../../../shared/contracts/requests/auditLog.ts'
+import { withSideFile } from '../../runtime/sqliteErrors.ts'
 import { FileOperationJournal } from '../operations/fileOperationJournal.ts'
 import { toInstantText, validateAuditLogFilters } from './auditLogFilters.ts'
 import { joinAuditText } from './auditText.ts'
@@ -45,7 +46,9 @@ function listNewestSteps(databasePath: string, filters: AuditLogFilters, limit: 
   try {
     const db = new DatabaseSync(journal.databasePath, { readOnly: true })
     try {
-      return listNewest(db, FILE_OPERATION_AUDIT_SQL, filters, limit)
+      return withSideFile(journal.databasePath, () =>
+        listNewest(db, FILE_OPERATION_AUDIT_SQL, filters, limit),
+      )
     } finally {
       db.close()
     }

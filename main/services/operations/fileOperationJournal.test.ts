@@ -1,4 +1,4 @@
-import { existsSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -55,6 +55,26 @@ test('a journal keeps its identity and refuses other versions and relative paths
   expect(existsSync('other.db.operations')).toBe(false)
   journal = new FileOperationJournal(join(books.folder, 'other.db'))
 })
+
+test.each(['operations', 'events'])(
+  'a page of %s that is damaged is told as the journal, not as the books',
+  (table) => {
+    lease.release()
+    journal.close()
+    const db = new DatabaseSync(journal.databasePath)
+    const { page } = db.prepare('SELECT rootpage AS page FROM sqlite_schema WHERE name = ?').get(table) as {
+      page: number
+    }
+    const { page_size: size } = db.prepare('PRAGMA page_size').get() as { page_size: number }
+    db.close()
+    const bytes = readFileSync(journal.databasePath)
+    writeFileSync(journal.databasePath, bytes.fill(0xee, (page - 1) * size, page * size))
+
+    journal = new FileOperationJournal(books.databasePath)
+    lease = journal.tryAcquire()!
+    expect(planOperation).toThrow(expect.objectContaining({ path: journal.databasePath, isSideFile: true }))
+  },
+)
 
 test('processes that open a new journal at the same moment share one identity', async () => {
   const code = `

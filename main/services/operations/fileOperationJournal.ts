@@ -70,7 +70,7 @@ export class FileOperationJournal {
     const operationId = requireOperationId(identity.operationId)
     const { kind, actorId, username, ledgerId, requestHash } = identity
     if (!isOperationName(kind) || !SHA256_HEX.test(requestHash)) throw new Error('操作种类或请求摘要无效')
-    return auditedTransaction(this.#db, () => {
+    return this.#write(() => {
       const known = this.getRecoveryRecord(operationId)
       if (known) {
         const isSameRequest =
@@ -100,16 +100,18 @@ export class FileOperationJournal {
     lease.assertOwner(this)
     const record = this.requireRecord(operationId)
     if (record.state === 'succeeded') throw new Error('当前操作状态不允许更改恢复计划')
-    this.#db
-      .prepare('UPDATE operations SET plan_json = ?, updated_at = ? WHERE operation_id = ?')
-      .run(JSON.stringify(plan), new Date().toISOString(), record.operationId)
+    this.#write(() =>
+      this.#db
+        .prepare('UPDATE operations SET plan_json = ?, updated_at = ? WHERE operation_id = ?')
+        .run(JSON.stringify(plan), new Date().toISOString(), record.operationId),
+    )
   }
 
   checkpoint(lease: FileOperationLease, operationId: string, step: string): void {
     lease.assertOwner(this)
     const id = requireOperationId(operationId)
     if (!isOperationName(step)) throw new Error('步骤名称无效')
-    auditedTransaction(this.#db, () => {
+    this.#write(() => {
       const { state, completedSteps } = this.requireRecord(id)
       if (state !== 'running') throw new Error('只有运行中操作可以记录步骤')
       this.#db
@@ -124,9 +126,11 @@ export class FileOperationJournal {
     const record = this.requireRecord(operationId)
     if (record.state !== 'running') throw new Error('只有运行中操作可以准备返回结果')
     const text = serializeResult(result)
-    this.#db
-      .prepare('UPDATE operations SET result_json = ?, updated_at = ? WHERE operation_id = ?')
-      .run(text, new Date().toISOString(), record.operationId)
+    this.#write(() =>
+      this.#db
+        .prepare('UPDATE operations SET result_json = ?, updated_at = ? WHERE operation_id = ?')
+        .run(text, new Date().toISOString(), record.operationId),
+    )
     return digestResultText(text)
   }
 
@@ -138,7 +142,7 @@ export class FileOperationJournal {
   ): void {
     lease.assertOwner(this)
     const id = requireOperationId(operationId)
-    auditedTransaction(this.#db, () => {
+    this.#write(() => {
       const record = this.requireRecord(id)
       const next = planTransition(record, state, options, new Date().toISOString())
       if (!next) return
@@ -163,12 +167,10 @@ export class FileOperationJournal {
   }
 
   getRecoveryRecord(operationId: string): FileOperationRecord | undefined {
-    const row = this.#db
-      .prepare(
-        `SELECT ${SUMMARY_COLUMNS}, plan_json AS planJson, result_json AS resultJson
-         FROM operations WHERE operation_id = ?`,
-      )
-      .get(requireOperationId(operationId))
+    const id = requireOperationId(operationId)
+    const sql = `SELECT ${SUMMARY_COLUMNS}, plan_json AS planJson, result_json AS resultJson
+      FROM operations WHERE operation_id = ?`
+    const row = withSideFile(this.databasePath, () => this.#db.prepare(sql).get(id))
     if (!row) return undefined
     const { planJson, resultJson, ...summary } = row as unknown as SummaryRow & {
       planJson: string
@@ -194,6 +196,11 @@ export class FileOperationJournal {
   /** The operations that still need a recovery or a person. */
   listUnsettled(): FileOperationSummary[] {
     return this.#listWhere(IS_UNSETTLED_SQL)
+  }
+
+  /** A damaged page may turn up in any change. */
+  #write<Result>(change: () => Result): Result {
+    return withSideFile(this.databasePath, () => auditedTransaction(this.#db, change))
   }
 
   #listWhere(condition: string): FileOperationSummary[] {
