@@ -47,6 +47,10 @@ test('a parameter that fails is told and stays unsaved, and the others are saved
 
 test('a save stores what was changed here, and leaves the parameters that others have set since', async () => {
   const { db, page, user, readTable } = await openApplication()
+  const readChoices = () =>
+    page.$$eval('[role="tabpanel"]:not([hidden]) [role="combobox"]', (lists) =>
+      lists.map((list) => list.textContent),
+    )
   await user.openFeature('系统设置', '系统参数设置')
   await user.see('当前使用默认日志目录')
   db.exec(`INSERT INTO system_settings (key, value) VALUES ('default_voucher_word', '转')`)
@@ -58,16 +62,14 @@ test('a save stores what was changed here, and leaves the parameters that others
     default_voucher_word: '转',
     voucher_list_default_status: 'posted',
   })
+  expect(await readChoices()).toEqual(['转', '继承当前期间上一张凭证日期', '已记账'])
 
   await user.press('combobox', '凭证管理默认状态页')
   await user.press('option', '未审核')
   await user.press('button', '首页')
+  db.exec(`UPDATE system_settings SET value = '收' WHERE key = 'default_voucher_word'`)
   await user.openFeature('系统设置', '系统参数设置')
-  const readChoices = () =>
-    page.$$eval('[role="tabpanel"]:not([hidden]) [role="combobox"]', (lists) =>
-      lists.map((list) => list.textContent),
-    )
-  await expect.poll(readChoices).toEqual(['转', '继承当前期间上一张凭证日期', '未审核'])
+  await expect.poll(readChoices).toEqual(['收', '继承当前期间上一张凭证日期', '未审核'])
 })
 
 test('a ledger that is out of sight stays the default, and an unknown start page gives way', async () => {

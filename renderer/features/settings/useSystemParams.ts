@@ -25,8 +25,8 @@ export function useSystemParams(tell: Tell) {
   useUnsaved('系统参数设置', changedKeys.length > 0, isSaving)
   const isShown = useIsTabShown()
 
-  useLatestAnswer({
-    // An import may have brought other parameters while another tab was in front.
+  const { reload } = useLatestAnswer({
+    // An import may have brought others while another tab was in front.
     question: useMemo(() => ({ isShown }), [isShown]),
     ask: () => bridge.api.settings.systemParams(),
     onAnswer(snapshot) {
@@ -46,6 +46,8 @@ export function useSystemParams(tell: Tell) {
     )
     const failure = outcomes.find((outcome) => outcome.status === 'rejected')
     if (failure) throw failure.reason
+    // The others show as they are, whoever has set them.
+    await reload()
     return good('系统参数已更新')
   }
 
