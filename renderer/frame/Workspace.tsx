@@ -30,7 +30,7 @@ function Panel({ tab, isActive }: { tab: TabDescriptor; isActive: boolean }) {
       className="h-full outline-none"
     >
       <WorkspaceTab value={tab.id}>
-        <PageBoundary>
+        <PageBoundary key={tab.restartCount}>
           <TabPage tab={tab} isActive={isActive} />
         </PageBoundary>
       </WorkspaceTab>

@@ -34,7 +34,13 @@ test.each<[RequestName, module: string, page: string, Step[]]>([
   ['report:export', '报表输出', '资产负债表', [generate, '导出 Excel']],
   ['ledger:update', '报表输出', '税务模板', [fill('纳税人识别号/统一社会信用代码'), '保存纳税人识别号']],
   ['auth:createUser', '系统设置', '账号管理', [fill('登录名'), '新增用户']],
-  ['ledger:applyStandardTemplate', '系统设置', '会计准则设置', ['应用此模板', '切换']],
+  [
+    'ledger:applyStandardTemplate',
+    '系统设置',
+    '会计准则设置',
+    // The rules and the number that were refused above are still unsaved.
+    ['应用此模板', '放弃修改并切换', '切换'],
+  ],
 ])('a refused %s is told as a failure, in its own words', async (request, module, page, steps) => {
   await user.openFeature(module, page)
   await application.page.waitForFunction(() =>

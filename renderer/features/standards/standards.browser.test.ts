@@ -1,8 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createSubjectCommand } from '../../../main/commands/accounts/accountCommands.ts'
 import { saveCustomTopLevelSubjectTemplate } from '../../../main/services/templates/topLevelTemplate.ts'
 import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
-import { createTestLedger } from '../../../test/support/books.ts'
+import { createTestLedger, runCommand } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
 import { createPageUser } from '../../../test/support/pageUser.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
@@ -18,7 +19,9 @@ beforeAll(async () => {
   db = openTestDatabase()
   const admin = createTestContext({ db, isAdmin: true })
   await createTestLedger(admin, { name: '示例基金会', standard: 'npo' })
-  await createTestLedger(admin, { name: '示例公司' })
+  const ledgerId = await createTestLedger(admin, { name: '示例公司' })
+  const rent = { ledgerId, parentCode: '6602', code: '660201', name: '房租' }
+  await runCommand(admin, createSubjectCommand, rent)
   storeTemplate('药品')
   application = await openApplicationPage(db, admin.actor!)
   user = createPageUser(application.page)
@@ -58,6 +61,26 @@ test('an editor opens on the template that others have stored since the page was
   await user.see('当前条目数：2')
   expect(await user.readPage()).not.toContain('1419')
   await user.pressKeys('Escape')
+})
+
+test('another chart begins the ledger’s pages afresh, and what goes with the old one is told first', async () => {
+  await user.openFeature('账套设置', '期初数录入')
+  await user.see('存放中央银行款项')
+  await user.type('5')
+  await user.openFeature('系统设置', '会计准则设置')
+  await user.press('button', '应用此模板')
+  await user.see('切换准则将丢失：\n期初数录入 · 2026-01')
+  await user.press('button', '放弃修改并切换')
+  await user.see('本账套自行添加或修改的 1 个科目、1 条规则将一并删除')
+  await user.press('button', '切换')
+  await user.see('已应用民间非营利组织会计制度模板')
+  await user.openFeature('账套设置', '期初数录入')
+  await user.see('文物资源')
+  expect(await user.readPage()).not.toContain('借贷不平')
+  await user.openFeature('系统设置', '会计准则设置')
+  await user.press('button', '应用此模板')
+  await user.press('button', '切换')
+  await user.see('已应用企业会计准则')
 })
 
 test('an application is told of its own ledger, also to somebody who has gone on to another', async () => {

@@ -11,6 +11,8 @@ export interface EditNotice {
   selector?: string
   /** Runs when the user goes back, before the focus moves: clears a filter that hides the edited row. */
   reveal?: () => void
+  /** Whether the edit would go with a change to another working period. Most outlast it. */
+  isLostIn?: (period: string) => boolean
 }
 
 export interface EditRegistration {
@@ -70,7 +72,7 @@ export async function holdWindowFor<Result>(label: string, work: Promise<Result>
 
 /**
  * Screens register on every render. Storing only what changed keeps the close confirmation, which is drawn from
- * this store, from drawing itself for ever. A new `reveal` is taken over silently: nothing on screen shows it.
+ * this store, from drawing itself for ever. New functions are taken over silently: nothing on screen shows them.
  */
 function register(id: string, next: EditRegistration): void {
   const stored = useEdits.getState()[id]
@@ -80,6 +82,7 @@ function register(id: string, next: EditRegistration): void {
   }
   stored.items.forEach((item, index) => {
     item.reveal = next.items[index]?.reveal
+    item.isLostIn = next.items[index]?.isLostIn
   })
 }
 

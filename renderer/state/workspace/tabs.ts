@@ -38,6 +38,8 @@ export interface TabDescriptor {
   componentType: PageType | typeof BLANK_TAB_COMPONENT
   /** Handed to the page as properties. */
   params?: object
+  /** Counts how often the page has begun afresh in its tab. */
+  restartCount?: number
 }
 
 /** What every page of the workspace receives, beside the parameters of its tab. */
@@ -55,6 +57,18 @@ export interface OpenTabs {
 
 export const BLANK_TAB_COMPONENT = '__blank_tab__'
 const HOME_COMPONENT = 'Home'
+
+/** What is typed on these pages belongs to no ledger, and stays when the ledger or its chart changes. */
+const PAGES_OF_NO_LEDGER: TabDescriptor['componentType'][] = [
+  'AccountingStandard',
+  'UserManagement',
+  'SystemParams',
+  'MyPreferences',
+]
+
+export function isLedgerPage({ componentType }: TabDescriptor): boolean {
+  return !PAGES_OF_NO_LEDGER.includes(componentType)
+}
 
 export function isBlankTab(tab: TabDescriptor): boolean {
   return tab.componentType === BLANK_TAB_COMPONENT
@@ -90,6 +104,13 @@ export function removeTab({ tabs, activeTabId }: OpenTabs, id: string): OpenTabs
   const rest = tabs.filter((tab) => tab.id !== id)
   if (activeTabId !== id) return { tabs: rest, activeTabId }
   return { tabs: rest, activeTabId: (rest[position] ?? rest.at(-1))?.id ?? null }
+}
+
+/** Begins every page of the ledger afresh, and without its parameters: they may name subjects that are gone. */
+export function restartLedgerPages(tabs: TabDescriptor[]): TabDescriptor[] {
+  return tabs.map((tab) =>
+    isLedgerPage(tab) ? { ...tab, params: undefined, restartCount: (tab.restartCount ?? 0) + 1 } : tab,
+  )
 }
 
 /** A menu entry names no parameters and brings a page back with those it had. */

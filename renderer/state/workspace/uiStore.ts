@@ -1,6 +1,13 @@
 import { create } from 'zustand'
 import type { ModuleId } from './modules.ts'
-import { createBlankTab, type OpenTabs, placeTab, removeTab, type TabDescriptor } from './tabs.ts'
+import {
+  createBlankTab,
+  type OpenTabs,
+  placeTab,
+  removeTab,
+  restartLedgerPages,
+  type TabDescriptor,
+} from './tabs.ts'
 
 export type LedgerDialog = 'create' | 'delete'
 
@@ -17,6 +24,7 @@ interface UIStore extends UIState {
   addBlankTab(): void
   closeTab(id: string): void
   setActiveTab(id: string): void
+  restartLedgerPages(): void
   setSuspended(module: ModuleId | null): void
   resetWorkspace(): void
 }
@@ -34,6 +42,7 @@ export const useUIStore = create<UIStore>()((set) => ({
     }),
   closeTab: (id) => set((state) => removeTab(state, id)),
   setActiveTab: (id) => set({ activeTabId: id }),
+  restartLedgerPages: () => set(({ tabs }) => ({ tabs: restartLedgerPages(tabs) })),
   setSuspended: (module) => set({ isMenuSuspended: module !== null, suspendedModule: module }),
   resetWorkspace: () => set(EMPTY),
 }))
