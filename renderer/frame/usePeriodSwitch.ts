@@ -7,7 +7,7 @@ import { bridge } from '../state/requests/bridge.ts'
 import { useLatestLedgerRequest } from '../state/requests/latestRequest.ts'
 import { succeeded } from '../state/requests/replies.ts'
 import { hasPermissionAccess } from '../state/workspace/modules.ts'
-import { askQuestion } from '../ui/index.ts'
+import { askQuestion, askToChangePeriod } from '../ui/index.ts'
 
 interface Refusal {
   period: string
@@ -30,7 +30,7 @@ export function usePeriodSwitch(user: UserOutput) {
 
   async function switchPeriod(period: string): Promise<void> {
     const ledger = useLedgerStore.getState().currentLedger
-    if (!ledger) return
+    if (!ledger || !(await askToChangePeriod(period))) return
     const movesStart =
       period !== '' && period < ledger.start_period && hasPermissionAccess(user, 'ledger_settings')
     if (movesStart && !(await askToMoveStart(ledger, period))) return

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { type LedgerRow, useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { useUnsaved } from '../../state/workspace/editNotices.ts'
 import {
+  askToDiscard,
   Button,
   bad,
   good,
@@ -45,6 +46,10 @@ function LedgerRules({ ledger }: { ledger: LedgerRow | null }) {
     isSaving,
   )
 
+  async function reloadUnlessChanged() {
+    if (await askToDiscard(isDirty ? ['期末损益结转设置'] : [], ['刷新'])) await draft.reload()
+  }
+
   function applyToAll(target: string) {
     if (target) change(assignTargets(chart, () => target))
     else setMessage(bad('请先选择要批量应用的结转目标科目'))
@@ -80,7 +85,7 @@ function LedgerRules({ ledger }: { ledger: LedgerRow | null }) {
               disabled={!ledger || isSaving}
               busy={isLoading && !isSaving}
               busyText="刷新中..."
-              onClick={draft.reload}
+              onClick={reloadUnlessChanged}
             >
               刷新规则
             </Button>

@@ -45,6 +45,7 @@ test('late rules stay out of another ledger, and Escape drops the copy of the ed
   await user.press('button', '保存规则')
   await user.see('以下末级收入/费用科目尚未选择结转目标：410101')
   await user.press('button', '刷新规则')
+  await user.press('button', '放弃修改并刷新')
   await expect.poll(user.readPage).not.toContain('待配置')
 })
 

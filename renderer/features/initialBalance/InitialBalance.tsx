@@ -6,10 +6,19 @@ import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../state/requests/bridge.ts'
 import { useEditNotices } from '../../state/workspace/editNotices.ts'
 import type { WorkspacePageProps } from '../../state/workspace/tabs.ts'
-import { Button, MessageLine, Page, PageHead, TextInput, useLate, usePageCommands } from '../../ui/index.ts'
+import {
+  askToDiscard,
+  Button,
+  MessageLine,
+  Page,
+  PageHead,
+  TextInput,
+  useLate,
+  usePageCommands,
+} from '../../ui/index.ts'
 import { OpeningGrid, type OpeningGridHandle } from './OpeningGrid.tsx'
 import { OpeningTotalsLine } from './OpeningTotalsLine.tsx'
-import { computeTargetPeriod } from './openingPeriod.ts'
+import { computeTargetPeriod, leavesTargetPeriod } from './openingPeriod.ts'
 import { findFirstChange, findInvalidRow, openSheet } from './openingSheet.ts'
 import { useOpeningSheet } from './useOpeningSheet.ts'
 
@@ -42,14 +51,16 @@ function OpeningBalances({ ledger, period, isActive }: OpeningBalancesProps) {
   const isSaving = work === 'saving'
   const isLoaded = sheet !== null
 
+  const label = `期初数录入 · ${period}`
   useEditNotices(
     firstChange || isSaving
       ? [
           {
-            label: `期初数录入 · ${period}`,
+            label,
             saving: isSaving,
             selector: '[data-first-change] input',
             reveal: () => setKeyword(''),
+            isLostIn: (next) => ledger !== null && leavesTargetPeriod(ledger.start_period, period, next),
           },
         ]
       : [],
@@ -71,6 +82,11 @@ function OpeningBalances({ ledger, period, isActive }: OpeningBalancesProps) {
   useEffect(() => {
     if (isActive) begin()
   }, [isActive])
+
+  async function refreshUnlessTyped() {
+    if (work) return
+    if (await askToDiscard(firstChange ? [label] : [], ['刷新'])) await refresh()
+  }
 
   function saveOrCorrect() {
     save()
@@ -102,7 +118,7 @@ function OpeningBalances({ ledger, period, isActive }: OpeningBalancesProps) {
               icon={RefreshCw}
               disabled={isSlow && isSaving}
               busy={work === 'loading'}
-              onClick={refresh}
+              onClick={refreshUnlessTyped}
             >
               刷新
             </Button>

@@ -8,3 +8,9 @@ export function computeTargetPeriod(startPeriod: string, currentPeriod: string):
   if (!startPeriod || !/^\d{4}-\d{2}$/.test(currentPeriod)) return startPeriod
   return getStartPeriodForYear(startPeriod, Number(currentPeriod.slice(0, 4))) ?? startPeriod
 }
+
+/** Whether another working month opens another sheet. One before the ledger's start moves the start, too. */
+export function leavesTargetPeriod(startPeriod: string, targetPeriod: string, nextPeriod: string): boolean {
+  const movesStart = nextPeriod !== '' && nextPeriod < startPeriod
+  return movesStart || computeTargetPeriod(startPeriod, nextPeriod) !== targetPeriod
+}
