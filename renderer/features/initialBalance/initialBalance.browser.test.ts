@@ -94,7 +94,7 @@ test('amounts that changed behind the sheet are shown before a save, and what wa
     DELETE FROM initial_balances WHERE subject_code = '1602'`)
   const rewritten = listStored()
   await user.pressCommand('s')
-  await user.see('期初余额已被结账或其他操作更新，本次未保存')
+  await user.see('期初科目或余额已被结账或其他操作更新，本次未保存')
   await user.see('1,006.50')
   expect(listStored()).toEqual(rewritten)
 
@@ -109,10 +109,27 @@ test('a success does not stand under amounts typed after it', async () => {
   expect(await user.readPage()).not.toContain('期初余额保存成功')
 })
 
-test('a later January shows the year before, and only what is typed there is stored', async () => {
+test('typed amounts stay until their loss is agreed to', async () => {
+  await enterMonth('202612')
   await user.press('button', '刷新')
-  await user.see('1,006.50')
+  await user.see('刷新将丢失：\n期初数录入 · 2026-01')
+  await user.pressKeys('Escape')
+  await user.see('1,007.50')
+})
+
+test('a sheet that comes back shows the chart as it is now, with what was typed', async () => {
+  await user.openFeature('账套设置', '辅助账设置')
+  db.exec(`UPDATE subjects SET name = '应收客户款' WHERE code = '1122'`)
+  await user.openFeature('账套设置', '期初数录入')
+  await user.see('期初科目或余额已被结账或其他操作更新')
+  expect(await user.readPage()).toContain('1122\n应收客户款')
+  expect(await user.readPage()).toContain('1,007.50')
+})
+
+test('a later January shows the year before, and only what is typed there is stored', async () => {
   await enterMonth('202703')
+  await user.see('切换会计期间将丢失：\n期初数录入 · 2026-01')
+  await user.press('button', '放弃修改并切换')
   await user.see('期初期间：2027-01')
   await user.see('1,006.50')
   await user.press('textbox', '搜索科目')

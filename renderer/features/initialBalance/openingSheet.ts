@@ -37,18 +37,21 @@ export function openSheet(balances: readonly InitialBalanceRow[]): OpeningSheet 
 }
 
 /**
- * A close or a late posting may rewrite the amounts behind an open sheet. Answers the sheet as they are stored now,
- * with the rows that were typed meanwhile; nothing while the sheet still agrees with them.
+ * A close, a late posting or a change of the chart may leave an open sheet behind. Answers it as the books are now,
+ * with the amounts that were typed meanwhile; nothing while it still agrees with them. What was typed for a subject
+ * that is gone goes with it.
  */
 export function catchUpSheet(
   sheet: OpeningSheet,
   balances: readonly InitialBalanceRow[],
 ): OpeningSheet | undefined {
-  const { savedRows } = sheet
   const storedRows = balances.map(toRow)
-  if (!holdsOtherAmounts(storedRows, savedRows) && !holdsOtherAmounts(savedRows, storedRows)) return undefined
-  const typed = byCode(listTypedRows(sheet))
-  const merged = storedRows.map((row) => typed.get(row.code) ?? row)
+  if (isSame(storedRows, sheet.savedRows)) return undefined
+  const typedRows = new Map(listTypedRows(sheet).map((row) => [row.code, row]))
+  const merged = storedRows.map((row) => {
+    const typed = typedRows.get(row.code)
+    return typed ? { ...row, debit: typed.debit, credit: typed.credit } : row
+  })
   return { rows: merged, savedRows: storedRows, totals: sumRows(merged) }
 }
 
@@ -119,13 +122,17 @@ function formatCents(cents: number): string {
   return cents === 0 ? '' : amountText(cents, { grouped: false })
 }
 
-function byCode(rows: readonly OpeningRow[]): Map<string, OpeningRow> {
-  return new Map(rows.map((row) => [row.code, row]))
-}
-
-function holdsOtherAmounts(rows: readonly OpeningRow[], others: readonly OpeningRow[]): boolean {
-  const otherByCode = byCode(others)
-  return rows.some((row) => isChanged(row, otherByCode.get(row.code)))
+/** Whether both list the same subjects with the same amounts. */
+function isSame(rows: readonly OpeningRow[], others: readonly OpeningRow[]): boolean {
+  return (
+    rows.length === others.length &&
+    rows.every((row, index) => {
+      const { code, name, balanceDirection } = others[index]!
+      const isSameSubject =
+        row.code === code && row.name === name && row.balanceDirection === balanceDirection
+      return isSameSubject && !isChanged(row, others[index])
+    })
+  )
 }
 
 function sumRows(rows: readonly OpeningRow[]): OpeningTotals {

@@ -1,14 +1,17 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import type { InitialBalanceRow } from '../../../shared/contracts/requests/initialBalance.ts'
 import type { LedgerRow } from '../../../shared/contracts/requests/ledger.ts'
 import { failureText } from '../../state/failures/failureText.ts'
 import { bridge } from '../../state/requests/bridge.ts'
+import { useLatestRequest } from '../../state/requests/latestRequest.ts'
 import { succeeded } from '../../state/requests/replies.ts'
-import { useLoadWhenShown } from '../../state/requests/useLoadWhenShown.ts'
+import { useIsTabShown, useLoadWhenShown } from '../../state/requests/useLoadWhenShown.ts'
 import { bad, good, type Message, tellLateFailure, useIsPageThere } from '../../ui/index.ts'
 import {
   type AmountSide,
   catchUpSheet,
   findAmountFault,
+  findFirstChange,
   listTypedRows,
   type OpeningSheet,
   openSheet,
@@ -16,7 +19,8 @@ import {
   typeAmount,
 } from './openingSheet.ts'
 
-const OUTDATED = '期初余额已被结账或其他操作更新'
+const OUTDATED = '期初科目或余额已被结账或其他操作更新'
+const CAUGHT_UP = '已载入最新科目和金额并保留您的修改，请核对后再保存'
 
 /**
  * The opening balances of one ledger in one period: loaded, typed and saved. Mount it anew for another ledger or
@@ -29,7 +33,28 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
   const [message, setMessage] = useState<Message | null>(null)
   const isPageThere = useIsPageThere()
 
+  const isShown = useIsTabShown()
+  const begin = useLatestRequest()
+
   useLoadWhenShown(period, () => load().finally(() => setWork(null)))
+
+  // Subjects are added and renamed, and months closed, on other pages.
+  const catchUp = useEffectEvent((balances: InitialBalanceRow[]) => {
+    const caughtUp = sheet && catchUpSheet(sheet, balances)
+    if (!caughtUp) return
+    setSheet(caughtUp)
+    if (findFirstChange(sheet)) setMessage({ tone: 'waiting', text: `${OUTDATED}，${CAUGHT_UP}` })
+  })
+  const lookAgain = useEffectEvent(async () => {
+    if (!canLoad || !sheet || work) return
+    const counts = begin()
+    // Without an answer the sheet stays as it is: a save looks once more.
+    const balances = await bridge.api.initialBalance.list(ledger.id, period).catch(() => null)
+    if (balances && counts()) catchUp(balances)
+  })
+  useEffect(() => {
+    if (isShown) lookAgain()
+  }, [isShown])
 
   const type = useCallback((code: string, side: AmountSide, text: string) => {
     setSheet((last) => last && typeAmount(last, code, side, text))
@@ -43,6 +68,7 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
 
   async function load() {
     if (!canLoad) return
+    begin()
     try {
       setSheet(openSheet(await bridge.api.initialBalance.list(ledger.id, period)))
     } catch (error) {
@@ -74,15 +100,14 @@ export function useOpeningSheet(ledger: LedgerRow | null, period: string) {
   /** Answers what went wrong, if anything did. */
   async function send(owner: LedgerRow, saved: OpeningSheet): Promise<string | undefined> {
     const { id } = owner
+    begin()
     setWork('saving')
     try {
       // The amounts balance only together with those that nobody has touched.
       const caughtUp = catchUpSheet(saved, await bridge.api.initialBalance.list(id, period))
       if (caughtUp) {
         setSheet(caughtUp)
-        throw new Error(
-          isPageThere() ? `${OUTDATED}，本次未保存。已载入最新金额并保留您的修改，请核对后再保存` : OUTDATED,
-        )
+        throw new Error(isPageThere() ? `${OUTDATED}，本次未保存。${CAUGHT_UP}` : OUTDATED)
       }
       // In a later January, a subject that is not sent goes on following the year before.
       const entries = toEntries(period === owner.start_period ? saved.rows : listTypedRows(saved))
