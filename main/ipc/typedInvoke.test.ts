@@ -9,7 +9,7 @@ import { openTestDatabase } from '../../test/support/testDatabase.ts'
 import { withCommandResult } from '../commands/framework/result.ts'
 import type { Command } from '../commands/framework/types.ts'
 import { CommandError } from '../runtime/commandError.ts'
-import { handleRead, handleWrite } from './typedInvoke.ts'
+import { handleInvoke, handleRead, handleWrite } from './typedInvoke.ts'
 
 let db: DatabaseSync
 let folder: string
@@ -51,6 +51,14 @@ test.each<[what: string, answer: () => unknown, read: unknown, write: unknown]>(
   const reading = ipc.messages.call(window, 'ledger:list').catch((error) => error)
   expect(await reading).toEqual(read)
   expect(await ipc.messages.call(window, 'ledger:create')).toEqual(write)
+})
+
+test('what fails around a command is told in the words of the user, too', async () => {
+  handleInvoke(ipc, 'ledger:list', async () => {
+    throw Object.assign(new Error('disk I/O error'), { code: 'ERR_SQLITE_ERROR', errcode: 10 })
+  })
+  const reply = ipc.messages.call(ipc.openWindow(), 'ledger:list')
+  await expect(reply).rejects.toThrow('读写磁盘出错，请检查磁盘后重试')
 })
 
 test('the runtime log gets the chosen facts of a request and nothing else', async () => {

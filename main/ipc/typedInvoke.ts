@@ -3,6 +3,7 @@ import type { Api } from '../../shared/contracts/api.ts'
 import type { RequestGroup, RequestName } from '../../shared/contracts/ipc.ts'
 import { fieldsOf } from '../../shared/isRecord.ts'
 import type { CommandContext, CommandResult } from '../commands/framework/types.ts'
+import { explainError } from '../runtime/explainError.ts'
 import { withIpcTelemetry } from '../services/logs/runtimeLogger.ts'
 import type { IpcServices } from './ipcServices.ts'
 import { dataOrThrow, toLegacySuccess } from './replies.ts'
@@ -67,18 +68,23 @@ export function handleWrite<Name extends RequestName, Data>(
   )
 }
 
-/** Any other request. What the handler throws fails the page's call with its message. */
+/** Any other request. What the handler throws fails the page's call, in the user's words. */
 export function handleInvoke<Name extends RequestName>(
   { messages, runtime }: Pick<IpcServices, 'messages' | 'runtime'>,
   name: Name,
   handler: (event: RequestEvent, ...args: unknown[]) => Promise<ReplyTo<Name>>,
   telemetry?: Telemetry,
 ): void {
-  messages.handle(name, (event, ...args) => {
+  async function answer(event: RequestEvent, args: unknown[]) {
     if (!telemetry) return handler(event, ...args)
     const options = { channel: name, baseDir: runtime.userDataPath, context: pickFacts(telemetry, args) }
     return withIpcTelemetry(options, () => handler(event, ...args))
-  })
+  }
+  messages.handle(name, (event, ...args) =>
+    answer(event, args).catch((thrown) => {
+      throw thrown instanceof Error ? new Error(explainError(thrown), { cause: thrown }) : thrown
+    }),
+  )
 }
 
 /** The runtime log is told how long a list is, never what it holds. */
