@@ -108,6 +108,10 @@ test('a click takes over the month just typed, and typing goes on where it led',
   await user.type('1208')
   expect(await user.readPeriod()).toBe('2026年11月')
   expect(await user.page.$eval('input[aria-label="voucher-row-credit"]', ({ value }) => value)).toBe('1208')
+
+  await user.typePeriod('2026-12')
+  await user.pressCommand('s')
+  await user.see('至少需要两条有效分录')
 })
 
 test('another ledger: typed work is asked about, and the request to show a voucher ends', async () => {

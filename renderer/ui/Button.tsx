@@ -1,7 +1,7 @@
 import { LoaderCircle, type LucideIcon } from 'lucide-react'
-import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react'
+import { type ComponentProps, type KeyboardEvent, type MouseEvent, useState } from 'react'
 import { classes } from './classes.ts'
-import { dropSecondClick } from './secondClick.ts'
+import { createKeyPresses, dropSecondClick } from './secondClick.ts'
 import { useLate } from './useLate.ts'
 
 export type ButtonKind = 'plain' | 'primary' | 'quiet' | 'danger' | 'dangerPlain' | 'balanced'
@@ -17,7 +17,7 @@ export interface ButtonProps extends ComponentProps<'button'> {
   busy?: boolean
   /** Replaces the text while busy, such as "保存中...". */
   busyText?: string
-  /** For stepping and paging: every click counts. Otherwise a double click, or a key held down, is one press. */
+  /** For stepping and paging: every press counts. Otherwise a double click, or a key held or pressed twice, is one. */
   repeats?: boolean
 }
 
@@ -37,6 +37,7 @@ export function Button({
   ...rest
 }: ButtonProps) {
   const showsBusy = useLate(busy)
+  const [isSecondKeyPress] = useState(createKeyPresses)
   // Where no icon makes room for the sign, it stands over the word: the buttons beside it don't move.
   const coversWord = showsBusy && !Icon && !busyText
   const mark = showsBusy ? (
@@ -51,7 +52,7 @@ export function Button({
 
   function press(event: MouseEvent<HTMLButtonElement>) {
     if (!repeats && event.detail > 0) dropSecondClick()
-    if (busy) event.preventDefault()
+    if (busy || (!repeats && isSecondKeyPress(event))) event.preventDefault()
     else onClick?.(event)
   }
 

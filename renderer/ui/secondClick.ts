@@ -16,3 +16,18 @@ export function dropSecondClick(): void {
     window.addEventListener(type, drop, { capture: true, signal: listening.signal })
   }
 }
+
+/** As long as systems wait for the second click of a double click. */
+const SECOND_PRESS_MS = 500
+
+/** The same for Enter and the space bar on one button: the returned function tells whether a click is the second. */
+export function createKeyPresses(): (click: Pick<MouseEvent, 'detail' | 'timeStamp'>) => boolean {
+  let lastPress = Number.NEGATIVE_INFINITY
+  return ({ detail, timeStamp }) => {
+    // Only the mouse counts its clicks.
+    if (detail > 0) return false
+    const isSecond = timeStamp - lastPress < SECOND_PRESS_MS
+    lastPress = timeStamp
+    return isSecond
+  }
+}

@@ -22,6 +22,7 @@ test('vouchers are keyed in without a mouse, and no key gets lost between them',
     ['收到货款 100201 11300000 0', '收到货款 6001 0 10000000', '收到货款 222101 0 1300000'],
     ['提现 1001 50050 0', '提现 100202 0 50050'],
   ])
+  await pressSave()
   expect(await readMessage()).toBe('凭证已保存（记-0002）')
   expect(await readFocus()).toBe('voucher-row-summary 0')
 })
@@ -54,7 +55,14 @@ test('a refused voucher gets no key that was meant for the next one', async () =
   await type('工资⏎6602⏎')
   await releaseSaves('登录态已失效')
   await page.waitForFunction(() => document.body.textContent.includes('登录态已失效'))
+  await type('pay⏎8')
   expect(await readFirstRow()).toEqual(['货款', '1122 应收账款', '40', ''])
+  await type('⇥')
+  expect(await readFocus()).toBe('voucher-row-credit 1')
+  await type('41')
+  await pressSave()
+  await type('pay⏎⇥')
+  expect(await readMessage()).toBe('借贷不平衡，无法保存')
   expect(await readFocus()).toBe('voucher-row-credit 1')
   await press('新建')
 })

@@ -188,6 +188,27 @@ test('a later press saves, also when the clock was set back in between', async (
   expect(books.vouchers).toHaveLength(1)
 })
 
+test('a second press leaves the good news of a save standing, and another month takes it away', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  const saveTwice = async () => {
+    await entry.handleSave()
+    await settle()
+    await entry.handleSave()
+    return entry.state().message?.text
+  }
+  entry.typeVoucher('5')
+  expect(await saveTwice()).toBe('凭证已保存（记-0001）')
+  await entry.refresh(1)
+  entry.handleEnableEdit()
+  entry.typeVoucher('6')
+  expect(await saveTwice()).toBe('凭证已更新（记-0001）')
+  await entry.visit('2026-02')
+  expect(entry.state().message).toBeNull()
+  await entry.handleNewVoucher()
+  expect(await saveTwice()).toBe('至少需要两条有效分录')
+})
+
 test('a refused save leaves everything as it was typed', async () => {
   const entry = openEntry()
   await entry.refresh()

@@ -3,7 +3,7 @@ import type { ElectronicVoucherDraft } from '../../../../shared/contracts/reques
 import { isPeriod } from '../../../../shared/periods.ts'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { type BeginRequest, createLatestRequest } from '../../../state/requests/latestRequest.ts'
-import type { askQuestion } from '../../../ui/index.ts'
+import type { askQuestion, Message } from '../../../ui/index.ts'
 import type { EditRequest } from './editRequest.ts'
 import { createEntryState, type EntryState } from './entryState.ts'
 
@@ -28,8 +28,8 @@ export interface EntryScreen {
   defaults: Promise<void> | null
   subjects: Promise<void> | null
   lastSave: Promise<boolean> | null
-  /** The next voucher after a save still waits for its date and number. */
-  isTakingNext: boolean
+  /** How the last save was told. */
+  savedMessage: Message | null
   /** When a typed date was refused last, by a clock that nobody can set back. */
   dateRefusedAt: number
   /** Called when the screen stands, and the returned function when it goes: then no answer is wanted any more. */
@@ -61,10 +61,11 @@ export function createEntryScreen(
     defaults: createLatestRequest(),
   }
   const unbooked = source && !bookedDrafts.has(source) ? source : null
+  const store = createStore(() => createEntryState(unbooked, currentPeriod))
   let isOpen = false
   return {
     ledgerId: currentLedger?.id ?? null,
-    store: createStore(() => createEntryState(unbooked, currentPeriod)),
+    store,
     ask,
     begin: (kind) => {
       const isLatest = counts[kind]()
@@ -77,13 +78,18 @@ export function createEntryScreen(
     defaults: null,
     subjects: null,
     lastSave: null,
-    isTakingNext: false,
+    savedMessage: null,
     dateRefusedAt: -Infinity,
     isOpen: () => isOpen,
     open: () => {
       isOpen = true
+      const stopFollowing = useLedgerStore.subscribe((now, before) => {
+        // What was told belongs to its month.
+        if (now.currentPeriod !== before.currentPeriod) store.setState({ message: null })
+      })
       return () => {
         isOpen = false
+        stopFollowing()
       }
     },
   }

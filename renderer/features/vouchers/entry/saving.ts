@@ -18,6 +18,7 @@ import { type EntryScreen, getActivePeriod, noteDraftBooked } from './entryScree
 import type { EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import { buildDraftSignature, hasDraftRowContent, padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
+import { NO_CELL } from './grid/rowEditing.ts'
 import { loadVouchersOfPeriod } from './loading.ts'
 import { startNewVoucher } from './newVoucher.ts'
 import { checkVoucher } from './voucherCheck.ts'
@@ -27,12 +28,16 @@ import { takeUpdatedEntries } from './voucherOnGrid.ts'
 /** Ctrl+S in the date field, or a click that leaves it, first hands in the date. */
 const SAME_PRESS_MS = 500
 
-/** 保存. Pressed once more after a save, it has nothing to say about the empty voucher that follows. */
+/** 保存. Pressed once more after a save, it leaves the good news standing. */
 export async function handleSave(screen: EntryScreen): Promise<void> {
   const state = screen.store.getState()
-  if (screen.isTakingNext && !state.rows.some(hasDraftRowContent)) return
+  const isUntouched = state.loadedVoucher !== null || !state.rows.some(hasDraftRowContent)
+  if (isUntouched && state.message !== null && state.message === screen.savedMessage) return
   // The typed date was refused this very moment: nobody wants the voucher under the date before.
-  if (performance.now() - screen.dateRefusedAt < SAME_PRESS_MS) return
+  if (performance.now() - screen.dateRefusedAt < SAME_PRESS_MS) {
+    screen.store.setState({ focus: { ...NO_CELL } })
+    return
+  }
   const { isClosedPeriod, isReadonlyVoucher, isEditableSavedVoucher } = readModes(state, getActivePeriod())
   if (isClosedPeriod || !isReadonlyVoucher) {
     await saveVoucher(screen)
@@ -51,7 +56,7 @@ export async function saveVoucher(screen: EntryScreen): Promise<boolean> {
   if (state.saving || state.loadingVoucher) return false
   const check = checkBeforeSaving(screen, state)
   if ('error' in check) {
-    store.setState({ message: bad(check.error) })
+    refuse(screen, check.error)
     return false
   }
   store.setState({ saving: true, message: null })
@@ -80,10 +85,8 @@ async function createVoucher(screen: EntryScreen, rows: VoucherEntryGridRow[]): 
   if (!saved) return false
   screen.store.setState({ voucherNumber: saved.voucherNumber + 1 })
   const label = toVoucherLabel(defaultVoucherWord, saved.voucherNumber)
-  screen.isTakingNext = true
-  void startNewVoucher(screen, good(`凭证已保存（${label}）`)).finally(() => {
-    screen.isTakingNext = false
-  })
+  screen.savedMessage = good(`凭证已保存（${label}）`)
+  void startNewVoucher(screen, screen.savedMessage)
   return true
 }
 
@@ -102,6 +105,7 @@ async function updateVoucher(
   )
   if (!saved) return false
   const rows = padRows(savedRows)
+  screen.savedMessage = good(`凭证已更新（${toVoucherLabel(voucher.voucher_word, voucher.voucher_number)}）`)
   screen.store.setState({
     saving: false,
     rows,
@@ -115,7 +119,7 @@ async function updateVoucher(
       period: date.slice(0, 7),
       status: saved.status ?? UNAUDITED,
     },
-    message: good(`凭证已更新（${toVoucherLabel(voucher.voucher_word, voucher.voucher_number)}）`),
+    message: screen.savedMessage,
   })
   void noteStoredEntry(screen, voucher.id)
   void loadVouchersOfPeriod(screen)
@@ -138,12 +142,13 @@ async function noteStoredEntry({ store, begin }: EntryScreen, voucherId: number)
  * user, and everything typed stays.
  */
 async function send(
-  { ledgerId, store, begin, isOpen }: EntryScreen,
+  screen: EntryScreen,
   rows: VoucherEntryGridRow[],
   request: (
     draft: Pick<SaveVoucherPayload, 'ledgerId' | 'voucherDate' | 'entries'>,
   ) => Promise<LegacyIpcResult<SavedVoucher>>,
 ): Promise<SavedVoucher | null> {
+  const { ledgerId, store, begin, isOpen } = screen
   const isWanted = begin('voucher')
   const draft = { ledgerId: ledgerId!, voucherDate: store.getState().date, entries: rows.map(toEntryInput) }
   const ledger = useLedgerStore.getState().currentLedger
@@ -152,11 +157,16 @@ async function send(
     return isWanted() ? reply : null
   } catch (error) {
     const text = failureText(error, '保存失败')
-    store.setState({ saving: false, message: bad(text) })
+    refuse(screen, text)
     // The voucher has gone with its screen: somebody must hear of it.
     if (ledger && !isOpen()) tellLateFailure({ ledger }, text, '凭证保存')
     return null
   }
+}
+
+/** Whoever looks at his papers types on: that must not go into the voucher that he takes for saved. */
+function refuse({ store }: EntryScreen, text: string): void {
+  store.setState({ saving: false, message: bad(text), focus: { ...NO_CELL } })
 }
 
 function toEntryInput(row: VoucherEntryGridRow): VoucherEntryInput {

@@ -19,6 +19,9 @@ export const CREDIT_COLUMN = 3
 
 export const FIRST_CELL: CellAddress = { rowIndex: 0, column: SUMMARY_COLUMN }
 
+/** As a wish for the focus: it goes to the page, where a key changes nothing. */
+export const NO_CELL: CellAddress = { rowIndex: -1, column: -1 }
+
 export function changeRow(rows: Rows, rowIndex: number, changes: Partial<VoucherEntryGridRow>): Rows {
   const row = rows[rowIndex]
   return row ? rows.with(rowIndex, { ...row, ...changes }) : rows

@@ -1,18 +1,26 @@
-import { useLayoutEffect, useRef } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { GridCells } from './gridCells.ts'
 import { type CellAddress, FIRST_CELL } from './rowEditing.ts'
 
+/** Until when the page itself has the focus: until its fields open, or until the user goes on to one. */
+type PageHold = 'until open' | 'until user' | null
+
 /** Keeps the focus where the user is at work: the next key must land where it belongs. */
 export function useEntryFocus(cells: GridCells, wanted: CellAddress | null, isSavingNew: boolean): void {
+  const pageHold = useRef<PageHold>('until open')
+
   // As soon as the cell stands, and with its text picked, as Tab does it.
   useLayoutEffect(() => {
     if (!wanted) return
+    if (wanted.rowIndex < 0) {
+      const panel = findPanel(cells)
+      if (!isFocusLost() && !panel?.contains(document.activeElement)) return
+      pageHold.current = 'until user'
+      panel?.focus({ preventScroll: true })
+      return
+    }
     cells.lastFocusedCellRef.current = wanted
-    void cells.typeAhead.typeInto(() => {
-      const field = cells.find(wanted)
-      field?.focus()
-      field?.select()
-    })
+    void cells.typeAhead.typeInto(() => pick(cells.find(wanted)))
   }, [cells, wanted])
 
   useLayoutEffect(() => {
@@ -20,43 +28,67 @@ export function useEntryFocus(cells: GridCells, wanted: CellAddress | null, isSa
     else cells.typeAhead.close()
   }, [cells, isSavingNew])
 
-  useDisabledFocus(cells)
+  useHeldFocus(cells, pageHold)
 }
 
 /**
  * A field or button that is disabled under the user's hands would lose the focus to nothing. The page takes it, and
  * gives it back when the element can have it again. A fresh page gives it to the first summary.
  */
-function useDisabledFocus(cells: GridCells): void {
+function useHeldFocus(cells: GridCells, pageHold: RefObject<PageHold>): void {
   const lastFocused = useRef<HTMLElement | null>(null)
-  const isWaiting = useRef(true)
   const isFocusUnderway = useFocusUnderway()
 
   useLayoutEffect(() => {
     const panel = findPanel(cells)
+    const listening = new AbortController()
+    const { signal } = listening
     const remember = ({ target }: FocusEvent) => {
       if (target === panel || !(target instanceof HTMLElement)) return
       lastFocused.current = target
-      isWaiting.current = false
+      pageHold.current = null
     }
-    panel?.addEventListener('focusin', remember)
-    return () => panel?.removeEventListener('focusin', remember)
-  }, [cells])
+    const goBack = (event: KeyboardEvent) => {
+      const isHeld = event.target === panel && pageHold.current === 'until user'
+      const place = isHeld && event.key === 'Tab' && findPlace(cells, lastFocused.current)
+      if (!place) return
+      event.preventDefault()
+      pick(place)
+    }
+    panel?.addEventListener('focusin', remember, { signal })
+    panel?.addEventListener('keydown', goBack, { signal })
+    return () => listening.abort()
+  }, [cells, pageHold])
 
   useLayoutEffect(() => {
-    const focused = document.activeElement
     const panel = findPanel(cells)
-    const isLost = focused === null || focused === document.body || focused.matches(':disabled')
-    if (!isLost && !(isWaiting.current && focused === panel)) return
+    const isLost = isFocusLost()
+    if (!isLost && !(pageHold.current === 'until open' && document.activeElement === panel)) return
     if (isLost && isFocusUnderway()) return
-    const place = lastFocused.current?.isConnected ? lastFocused.current : cells.find(FIRST_CELL)
-    if (place && !place.matches(':disabled')) {
+    const place = findPlace(cells, lastFocused.current)
+    if (place) {
       place.focus({ preventScroll: true })
     } else if (isLost) {
-      isWaiting.current = true
+      pageHold.current = 'until open'
       panel?.focus({ preventScroll: true })
     }
   })
+}
+
+/** Where the user goes on, unless that is disabled. */
+function findPlace(cells: GridCells, lastFocused: HTMLElement | null): HTMLElement | undefined {
+  const place = lastFocused?.isConnected ? lastFocused : cells.find(FIRST_CELL)
+  return place?.matches(':disabled') ? undefined : place
+}
+
+function isFocusLost(): boolean {
+  const focused = document.activeElement
+  return focused === null || focused === document.body || focused.matches(':disabled')
+}
+
+function pick(field: HTMLElement | null | undefined): void {
+  field?.focus()
+  if (field instanceof HTMLInputElement) field.select()
 }
 
 /**
