@@ -121,7 +121,8 @@ test.each([
   { keys: '100+⌫200', amount: '200' },
   { keys: '-⌫888', amount: '888' },
   { keys: '-⇥⇤888', amount: '888' },
-  { keys: '1,234.56', amount: '1234.56' },
+  { keys: '1,234.56⇥', amount: '1234.56' },
+  { keys: '12,50⇥', amount: '', sign: ',' },
 ])('$keys in an amount cell makes "$amount"', async ({ keys, amount, sign }) => {
   await type(`⏎⏎${keys}`)
   expect((await readFirstRow())[2]).toBe(amount)

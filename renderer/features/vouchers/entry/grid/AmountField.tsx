@@ -14,17 +14,33 @@ interface AmountFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onCh
  */
 export function AmountField({ value, onType, onKeyDown, ...rest }: AmountFieldProps) {
   const isClosed = useRef(false)
-  const open = () => {
+  /** How many digits stood before the last comma. */
+  const comma = useRef<number | null>(null)
+
+  function open() {
     isClosed.current = false
+    comma.current = null
   }
 
-  function type({ target }: ChangeEvent<HTMLInputElement>) {
-    if (target.value === '') open()
-    if (!isClosed.current) isClosed.current = !onType(target.value)
+  function type({ target: { value: text } }: ChangeEvent<HTMLInputElement>) {
+    if (text.length <= (comma.current ?? 0)) open()
+    if (isClosed.current) return
+    if (/^\d+[,，]$/.test(text)) comma.current = value.length
+    isClosed.current = !onType(text)
+  }
+
+  /** A comma that parted no thousands was meant for a point: 12,50 is not 1250. */
+  function leave() {
+    const place = comma.current
+    open()
+    if (place === null || (value.replace(/\..*/, '').length - place) % 3 === 0) return
+    onType('')
+    onType(`${value.slice(0, place)},${value.slice(place)}`)
   }
 
   /** A sign that was refused doesn't stand there to be deleted, so a digit would go in its place. */
   function press(event: KeyboardEvent) {
+    if (event.key === '=') comma.current = null
     if (isClosed.current && ['Backspace', 'Delete'].includes(event.key)) {
       event.preventDefault()
       open()
@@ -46,7 +62,7 @@ export function AmountField({ value, onType, onKeyDown, ...rest }: AmountFieldPr
       onChange={type}
       onKeyDown={press}
       onSelect={select}
-      onBlur={open}
+      onBlur={leave}
       className="text-right"
     />
   )
