@@ -252,6 +252,19 @@ test('a subject goes only when nothing in its ledger names it', async () => {
   )
 })
 
+test('a subject that has lost its last sub-account is closed like that one was', async () => {
+  const ids = [await addSubject('6602', '660201'), await addSubject('6602', '660202')]
+  // Rules that users save name the leaves alone.
+  db.exec(`DELETE FROM pl_carry_forward_rules WHERE from_subject_code = '6602';
+    UPDATE pl_carry_forward_rules SET to_subject_code = '410301' WHERE from_subject_code = '660202'`)
+  const rules: string[][] = []
+  for (const subjectId of ids) {
+    await runCommand(admin, commands.deleteSubjectCommand, { subjectId })
+    rules.push(listCarryForward('6602'))
+  }
+  expect(rules).toEqual([['660202 410301'], ['6602 410301']])
+})
+
 test('the search finds subjects that take postings', async () => {
   await addSubject('1002', '100201', { name: '工行2002' })
   await addSubject('1002', '100202', { name: '2002专户' })
