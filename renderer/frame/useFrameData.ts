@@ -37,7 +37,7 @@ export function useLedgerList(user: UserOutput): void {
   })
 }
 
-/** While the same ledger stays current, its row and the working period stay as the user has them. */
+/** While the same ledger stays current, the working period stays as the user has it. */
 function takeLedgers(ledgers: LedgerRow[], preferredId: number | null): void {
   const { currentLedger, setLedgers, setCurrentLedger } = useLedgerStore.getState()
   setLedgers(ledgers)

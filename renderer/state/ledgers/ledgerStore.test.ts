@@ -34,6 +34,17 @@ test.each([
   expect(preferredLedgerId(preference)).toBe(id)
 })
 
+test('a fresh list renews the facts of the current ledger, and leaves its month and an unchanged record', () => {
+  const store = useLedgerStore.getState()
+  const current = ledger(2)
+  store.setCurrentLedger(current)
+  store.setLedgers([ledger(1), { ...ledger(2), current_period: '2026-09' }])
+  expect(useLedgerStore.getState().currentLedger).toBe(current)
+  const facts = { name: '新名', taxpayer_identification_number: '91', start_period: '2025-12' }
+  store.setLedgers([{ ...ledger(2), ...facts, current_period: '2026-09' }])
+  expect(useLedgerStore.getState().currentLedger).toEqual({ ...current, ...facts })
+})
+
 test('a period moves the current ledger and its row in the list, and no other', () => {
   const store = useLedgerStore.getState()
   store.setLedgers([ledger(1), ledger(2)])

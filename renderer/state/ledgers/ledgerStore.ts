@@ -6,7 +6,7 @@ export type { LedgerRow }
 interface LedgerState {
   /** The ledgers that the signed-in user can see, newest first. */
   ledgers: LedgerRow[]
-  /** A row of its own: a fresh list doesn't change it. */
+  /** A row of its own: a fresh list renews it only in part. */
   currentLedger: LedgerRow | null
   /** "YYYY-MM", or the empty text. */
   currentPeriod: string
@@ -26,12 +26,24 @@ const EMPTY: LedgerState = { ledgers: [], currentLedger: null, currentPeriod: ''
 /** The ledger and the period on which every screen works. */
 export const useLedgerStore = create<LedgerStore>()((set) => ({
   ...EMPTY,
-  setLedgers: (ledgers) => set({ ledgers }),
+  setLedgers: (ledgers) =>
+    set(({ currentLedger }) => ({ ledgers, currentLedger: renew(currentLedger, ledgers) })),
   setCurrentLedger: (ledger) => set({ currentLedger: ledger, currentPeriod: ledger?.current_period ?? '' }),
   updateCurrentLedgerPeriod: (period) => set((state) => movePeriod(state, period)),
   extendStart: (ledgerId, period) => set((state) => moveStart(state, ledgerId, period)),
   reset: () => set(EMPTY),
 }))
+
+/** What others have changed in a ledger shows in it at once. The working month stays as the user has it. */
+function renew(current: LedgerRow | null, ledgers: readonly LedgerRow[]): LedgerRow | null {
+  const listed = ledgers.find(({ id }) => id === current?.id)
+  if (!current || !listed) return current
+  const { name, taxpayer_identification_number, start_period } = listed
+  const facts = { name, taxpayer_identification_number, start_period }
+  // Screens read anew for another record.
+  const isSame = Object.entries(facts).every(([key, value]) => current[key as keyof typeof facts] === value)
+  return isSame ? current : { ...current, ...facts }
+}
 
 function movePeriod({ ledgers, currentLedger }: LedgerState, period: string): Partial<LedgerState> {
   if (!currentLedger) return { currentPeriod: period }

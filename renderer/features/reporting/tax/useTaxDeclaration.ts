@@ -103,12 +103,13 @@ function useDeclarationForm(period: string) {
 /** What was typed gives way to the stored number with every other ledger, and whenever that number changes. */
 function useTypedNumber(ledger: LedgerRow | null) {
   const savedNumber = getSavedNumber(ledger)
-  const origin = `${ledger?.id} ${savedNumber}`
-  const [typedOrigin, setTypedOrigin] = useState(origin)
+  const [origin, setOrigin] = useState({ ledgerId: ledger?.id, savedNumber })
   const [typedNumber, setTypedNumber] = useState(savedNumber)
-  if (typedOrigin !== origin) {
-    setTypedOrigin(origin)
-    setTypedNumber(savedNumber)
+  const isOtherLedger = origin.ledgerId !== ledger?.id
+  if (isOtherLedger || origin.savedNumber !== savedNumber) {
+    setOrigin({ ledgerId: ledger?.id, savedNumber })
+    // A number that was saved elsewhere takes no typed one away.
+    if (isOtherLedger || typedNumber === origin.savedNumber) setTypedNumber(savedNumber)
   }
   return [typedNumber, setTypedNumber] as const
 }
