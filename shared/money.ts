@@ -32,6 +32,11 @@ export function readOpeningCents(text: string): bigint | null {
   return BigInt(yuan + fraction.padEnd(2, '0'))
 }
 
+/** A typed amount with its point: with a Chinese input method on, that key writes "。". */
+export function withPoint(text: string): string {
+  return text.replace(/[。．]/, '.')
+}
+
 export const INEXACT_AMOUNT_MESSAGE = '金额须精确到分且在安全范围内'
 
 /** An amount as a document states it: of either sign, and as large as stays exact. "-10.500" is -1050. */

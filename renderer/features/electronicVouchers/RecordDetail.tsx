@@ -1,5 +1,6 @@
 import { useId, useLayoutEffect, useRef } from 'react'
 import type { ElectronicVoucherListRow } from '../../../shared/contracts/requests/electronicVoucher.ts'
+import { withPoint } from '../../../shared/money.ts'
 import { Button, Checkbox, DateField, Field, Notice, TextArea, TextInput, Toolbar } from '../../ui/index.ts'
 import { type ExtractForm, findOpenSteps, type RecordInputs, type RecordStep } from './recordInputs.ts'
 import type { ScreenAction } from './useElectronicVouchers.ts'
@@ -39,7 +40,8 @@ export function RecordDetail({ ledgerId, record, inputs, running, onChange, onSt
     value: form[name],
     disabled: isLocked,
     className: 'w-full',
-    onValueChange: (text: string) => onChange({ form: { ...form, [name]: text } }),
+    onValueChange: (text: string) =>
+      onChange({ form: { ...form, [name]: name === 'amount' ? withPoint(text) : text } }),
   })
 
   return (

@@ -39,7 +39,7 @@ test('a mistyped extract is not stored, each extract has one draft tab, and a li
   await press('button', SAVE_EXTRACT)
   await see('金额须精确到分且在安全范围内')
   expect(sent).not.toContain('electronicVoucher:parse')
-  await fill('金额（元）', '-10.5')
+  await fill('金额（元）', '-10。5')
   await fill('来源日期', '2026-02-30')
   await press('button', SAVE_EXTRACT)
   await see('最近处理信息：结构化复核需填写来源号码、有效日期和整数分金额')

@@ -29,6 +29,7 @@ test.each<{
   { typed: [['1001', 'debit', '12.5']], debit: 1250n },
   { typed: [['1001', 'debit', ' 12.50 ']], debit: 1250n },
   { typed: [['1002', 'debit', '.5']], debit: 1300n, fault: UNBALANCED, changed: '1002' },
+  { typed: [['1002', 'debit', '3。5']], debit: 1600n, fault: UNBALANCED, changed: '1002' },
   { typed: [['1002', 'debit', '.']], debit: 1250n, fault: INVALID, changed: '1002' },
   { typed: [['1002', 'debit', '12.345']], debit: 1250n, fault: INVALID, changed: '1002' },
   { typed: [['1002', 'credit', '-1']], debit: 1250n, fault: INVALID, changed: '1002' },

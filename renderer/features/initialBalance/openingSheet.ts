@@ -2,7 +2,7 @@ import type {
   InitialBalanceEntry,
   InitialBalanceRow,
 } from '../../../shared/contracts/requests/initialBalance.ts'
-import { amountText, readOpeningCents } from '../../../shared/money.ts'
+import { amountText, readOpeningCents, withPoint } from '../../../shared/money.ts'
 
 export type AmountSide = 'debit' | 'credit'
 
@@ -56,7 +56,8 @@ export function catchUpSheet(
 }
 
 /** A subject opens on one side only: an amount empties the other side. */
-export function typeAmount(sheet: OpeningSheet, code: string, side: AmountSide, text: string): OpeningSheet {
+export function typeAmount(sheet: OpeningSheet, code: string, side: AmountSide, input: string): OpeningSheet {
+  const text = withPoint(input)
   const index = sheet.rows.findIndex((row) => row.code === code)
   const row = sheet.rows[index]
   if (!row) return sheet

@@ -1,4 +1,4 @@
-import { AMOUNT_PATTERN } from '../../../../../shared/money.ts'
+import { AMOUNT_PATTERN, withPoint } from '../../../../../shared/money.ts'
 
 export interface AmountFault {
   text: string
@@ -16,11 +16,7 @@ export function asksForBalance(text: string): boolean {
  * writes "。", and cents begin with ".". Commas go where they part thousands, as does one that was typed just now.
  */
 export function readAmountText(text: string): string {
-  const plain = text
-    .replace(/\s/g, '')
-    .replace(/[。．]/, '.')
-    .replaceAll('，', ',')
-    .replace(/,$/, '')
+  const plain = withPoint(text).replace(/\s/g, '').replaceAll('，', ',').replace(/,$/, '')
   if (plain === '.') return '0.'
   return /^\d{1,3}(,\d{3})+(\.|$)/.test(plain) ? plain.replaceAll(',', '') : plain
 }
