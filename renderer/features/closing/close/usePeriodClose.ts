@@ -110,7 +110,7 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
  * the ledger's period looks at that month all the same, as with the month field in the header. Answers whether it did.
  */
 async function enterPeriod(from: Month, period: string): Promise<boolean> {
-  if (!isStillAt(from) || !(await askToChangePeriod(period))) return false
+  if (!(await askToChangePeriod(period)) || !isStillAt(from)) return false
   const maySetUp = hasPermissionAccess(useAuthStore.getState().user, 'ledger_settings')
   if (maySetUp) {
     const reply = await bridge.api.ledger.update({ id: from.ledger.id, currentPeriod: period })
