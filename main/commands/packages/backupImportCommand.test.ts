@@ -26,10 +26,12 @@ import {
 } from '../../../test/support/features/installation.ts'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { listImportStaging } from '../../files/databaseSwitch/importStaging.ts'
+import { issueSession, resolveSessionActor } from '../../security/sessionAuthority.ts'
 import { deleteLedger } from '../../services/ledgers/ledgerDeletion.ts'
 import { writeSystemSetting } from '../../services/settings/systemSettings.ts'
 import { listUserPreferences, updateUserPreferences } from '../../services/settings/userPreferences.ts'
 import type { CommandContext } from '../framework/types.ts'
+import { deleteLedgerCommand } from '../ledgers/ledgerCommands.ts'
 import { listBackupsCommand } from './backupCommands.ts'
 import { importBackupCommand } from './backupImportCommand.ts'
 
@@ -155,6 +157,20 @@ test('a backup opens its ledger to nobody without a grant, wherever it is found'
   }
   const holder = books.signIn({ permissions: { ledger_settings: true }, ledgerIds: [ledgerId] })
   await runCommand(holder, importBackupCommand, { packagePath: copyPath })
+})
+
+test('a deleted ledger comes back to whoever deleted it, and to no other user', async () => {
+  const { packagePath } = await backUp(admin, ledgerId)
+  const [holder, other] = [1, 2].map(() =>
+    books.signIn({ permissions: { ledger_settings: true }, ledgerIds: [ledgerId] }),
+  ) as [CommandContext, CommandContext]
+  await runCommand(holder, deleteLedgerCommand, { ledgerId, riskAcknowledged: true })
+  for (const { db, actor } of [other, holder]) {
+    const session = issueSession(db, actor!.id)
+    const context = { ...admin, actor: resolveSessionActor(db, session, 'cli') }
+    const { error } = await importBackupCommand(context, { packagePath })
+    expect(error?.code).toBe(actor === other.actor ? 'UNAUTHORIZED' : undefined)
+  }
 })
 
 test('anybody else’s import grants the ledger to them alone, signs them out and leaves the settings', async () => {

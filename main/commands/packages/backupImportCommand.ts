@@ -36,7 +36,7 @@ interface ImportSource extends BackupArtifactPaths {
 interface PlannedImport extends ImportSource {
   operationId: string
   manifestDigest: string
-  /** The ledger of these books that was packed; null for a package from elsewhere. */
+  /** The ledger of these books whose grant is needed; null for a package from elsewhere. */
   packedLedgerId: number | null
 }
 
@@ -54,8 +54,9 @@ export const importBackupCommand: Command<BackupImportResult> = (context, payloa
     let packedLedgerId: number | null = null
     function describe() {
       const { checksum } = measureFile(source.backupPath)
+      const { id: userId } = requireCommandActor(context.actor)
       // Found in a folder, or copied to another one, a package opens no ledger that its record would not.
-      packedLedgerId = source.record?.ledger_id ?? findPackedLedgerId(context.db, checksum) ?? null
+      packedLedgerId = source.record?.ledger_id ?? findPackedLedgerId(context.db, checksum, userId) ?? null
       requirePackageRights(context, packedLedgerId)
       return {
         ledgerId: source.record?.ledger_id ?? null,

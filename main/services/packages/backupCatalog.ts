@@ -10,9 +10,20 @@ export const {
   deleteRecord: deleteBackupPackageRecord,
 } = createPackageCatalog<BackupPackageRow>('backup_packages', ['ledger_id'])
 
-/** The ledger from which a database file was packed, if these books have recorded its package. */
-export function findPackedLedgerId(db: DatabaseSync, checksum: string): number | undefined {
-  const row = db.prepare('SELECT ledger_id AS ledgerId FROM backup_packages WHERE checksum = ?').get(checksum)
+/**
+ * The ledger whose grant a user needs for a database file, if these books have recorded its package. A deleted ledger has
+ * no grants left; whoever deleted it held one to the last, and may have it back.
+ */
+export function findPackedLedgerId(db: DatabaseSync, checksum: string, userId: number): number | undefined {
+  const row = db
+    .prepare(
+      `SELECT ledger_id AS ledgerId FROM backup_packages AS package
+       WHERE checksum = ? AND NOT EXISTS (
+         SELECT 1 FROM operation_logs AS log
+         WHERE log.ledger_id = package.ledger_id AND user_id = ? AND module = 'ledger' AND action = 'delete'
+       )`,
+    )
+    .get(checksum, userId)
   return row?.ledgerId as number | undefined
 }
 
