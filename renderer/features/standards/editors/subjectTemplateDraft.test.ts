@@ -5,6 +5,7 @@ import type { TemplateRow } from '../grid/templateRows.ts'
 import {
   buildInitialTemplateRows,
   createEditableRow,
+  dropsBuiltInSubject,
   listChanges,
   listTargets,
   splitRows,
@@ -71,6 +72,15 @@ test.each<[string, TemplateRow[], string[]]>([
   expect(changes.map(({ kind, code, name, fields }) => `${kind} ${code} ${name} ${fields.join('')}`)).toEqual(
     expected,
   )
+})
+
+test.each([
+  [initial, false],
+  [[...initial, row('1412')], false],
+  [[cash, profit], true],
+  [[cash, profit, { ...sales, enabled: false }], true],
+])('a template that drops a subject of the chart is known', (rows, isDropped) => {
+  expect(dropsBuiltInSubject(rows, REFERENCES)).toBe(isDropped)
 })
 
 test('a row stands with the new ones until it has a code of the template', () => {

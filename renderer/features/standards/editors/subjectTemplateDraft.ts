@@ -48,6 +48,15 @@ function buildReferenceTemplateEntry(
   }
 }
 
+/** Whether a template leaves out a subject of the standard's own chart, or turns it off. A ledger gets it all the same. */
+export function dropsBuiltInSubject(
+  entries: readonly SubjectTemplateEntry[],
+  references: readonly TopLevelSubjectReference[],
+): boolean {
+  const enabledCodes = new Set(entries.filter(({ enabled }) => enabled).map(({ code }) => code.trim()))
+  return references.some(({ code }) => !enabledCodes.has(code))
+}
+
 export interface CodedSubject {
   code: string
   name: string

@@ -11,6 +11,7 @@ import { askQuestion } from '../../../ui/index.ts'
 import { mergeSubjectTemplateEntries } from '../grid/templateRows.ts'
 import type { Templates } from '../useTemplates.ts'
 import type { SubjectTemplateDialogProps } from './AccountingStandardSubjectTemplateDialog.tsx'
+import { dropsBuiltInSubject } from './subjectTemplateDraft.ts'
 import { useEditor } from './useEditor.ts'
 
 const NO_SUBJECTS: TopLevelSubjectReference[] = []
@@ -44,7 +45,7 @@ export function useSubjectTemplateEditor(
       const file = await succeeded(bridge.api.settings.parseTemplateImport(standardType))
       const entries = mergeSubjectTemplateEntries(current, file.template.entries)
       await save({ standardType, templateName, templateDescription, entries })
-      return `已合并导入 ${file.template.entryCount} 个一级科目模板条目`
+      return `已合并导入 ${file.template.entryCount} 个一级科目模板条目${describeKept(entries)}`
     })
   }
 
@@ -66,8 +67,13 @@ export function useSubjectTemplateEditor(
     editor.run('save', '保存一级科目模板失败', async () => {
       const { standardType, templateName } = template
       const saved = await save({ standardType, templateName, entries })
-      return `已保存 ${saved.template.entryCount} 个模板条目`
+      return `已保存 ${saved.template.entryCount} 个模板条目${describeKept(entries)}`
     })
+  }
+
+  function describeKept(entries: SubjectTemplateEntry[]): string {
+    const isDropped = standardType !== null && dropsBuiltInSubject(entries, references.value[standardType])
+    return isDropped ? '。系统科目不能删除或停用，账套中仍会保留' : ''
   }
 
   async function save(payload: SubjectTemplatePayload) {
