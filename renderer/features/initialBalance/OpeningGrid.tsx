@@ -1,9 +1,4 @@
-import {
-  defaultRangeExtractor,
-  observeElementRect,
-  type Range,
-  useVirtualizer,
-} from '@tanstack/react-virtual'
+import { observeElementRect, useVirtualizer } from '@tanstack/react-virtual'
 import {
   type KeyboardEvent,
   type ReactNode,
@@ -15,7 +10,7 @@ import {
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
-import { BusyState, classes, EmptyState } from '../../ui/index.ts'
+import { BusyState, classes, EmptyState, listDrawn } from '../../ui/index.ts'
 import { type AmountCell, type CellKey, findNextCell, getOwnSide } from './amountCells.ts'
 import { GRID_COLUMNS } from './gridColumns.ts'
 import { OpeningLine } from './OpeningLine.tsx'
@@ -61,21 +56,14 @@ export function OpeningGrid({
   const [currentCode, setCurrentCode] = useState<string | null>(null)
   const rows = useMemo(() => filterRows(allRows, keyword), [allRows, keyword])
 
-  /** Beside the lines in sight also that with the focus, and its neighbours for the Tab key. */
-  function listDrawn(range: Range): number[] {
-    const current = rows.findIndex(({ code }) => code === currentCode)
-    const kept = current < 0 ? [] : [current - 1, current, current + 1]
-    const changed = rows.findIndex(({ code }) => code === firstChange?.code)
-    const drawn = new Set([...defaultRangeExtractor(range), ...kept, changed])
-    return [...drawn].filter((index) => index >= 0 && index < rows.length).sort((a, b) => a - b)
-  }
+  const findIndex = (wanted: string | null | undefined) => rows.findIndex(({ code }) => code === wanted)
 
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => frame.current,
     estimateSize: () => LINE_HEIGHT,
     overscan: 12,
-    rangeExtractor: listDrawn,
+    rangeExtractor: (range) => listDrawn(range, findIndex(currentCode), findIndex(firstChange?.code)),
     initialRect: { width: 0, height: window.innerHeight },
     observeElementRect: observeShownRect,
   })

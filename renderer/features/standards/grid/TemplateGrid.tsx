@@ -1,4 +1,4 @@
-import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual'
+import { useVirtualizer } from '@tanstack/react-virtual'
 import {
   type CSSProperties,
   type FocusEvent,
@@ -15,6 +15,7 @@ import { flushSync } from 'react-dom'
 import type { StandardType } from '../../../../shared/accountingStandards.ts'
 import type { SubjectTemplateEntry } from '../../../../shared/contracts/subjectTemplates.ts'
 import { formatCarryForwardTargetOption } from '../../../../shared/subjects/subjectTemplateRules.ts'
+import { listDrawn } from '../../../ui/index.ts'
 import { fitColumns } from './columnWidths.ts'
 import { type GridText, layOutLines, type RowGroup } from './gridLines.ts'
 import { LINE_CLASSES, TemplateLine } from './TemplateLine.tsx'
@@ -71,20 +72,13 @@ export function TemplateGrid({
     return fitColumns(rows, standardType, targetLabels)
   }, [lastKey, currentId, standardType, targetOptions])
 
-  /** Beside the lines in sight also that with the focus, and its neighbours for the Tab key. */
-  function listDrawn(range: Range): number[] {
-    const kept = currentIndex < 0 ? [] : [currentIndex - 1, currentIndex, currentIndex + 1]
-    const drawn = new Set([...defaultRangeExtractor(range), ...kept])
-    return [...drawn].filter((index) => index >= 0 && index < lines.length).sort((a, b) => a - b)
-  }
-
   const virtualizer = useVirtualizer({
     count: lines.length,
     getScrollElement: () => frame.current,
     estimateSize: (index) => lines[index]!.height,
     getItemKey: (index) => lines[index]!.key,
     overscan: 6,
-    rangeExtractor: listDrawn,
+    rangeExtractor: (range) => listDrawn(range, currentIndex),
   })
 
   useImperativeHandle(ref, () => ({
