@@ -3,8 +3,10 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createOperationBooks, identityOf } from '../../../test/support/features/operationBooks.ts'
+import { auditedTransaction } from '../../database/auditedTransaction.ts'
 import { switchDatabaseFile } from '../../files/databaseSwitch/databaseFileSwitch.ts'
 import { treeDigest } from '../../files/fileTree.ts'
+import { recordFileOperationCommit } from './fileOperationCommit.ts'
 import { type DatabaseRecoveryPlan, fileOperationDatabaseRecovery } from './fileOperationDatabaseRecovery.ts'
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import { type CommitCandidate, FileOperationLifecycle } from './fileOperationLifecycle.ts'
@@ -96,10 +98,7 @@ test('the first error reaches the user even when the rest cannot be settled', ()
 
 test.each<[object[], string]>([
   [[{}], ''],
-  [
-    [{ parent: 'stick', directory: 'operation-1' }, {}],
-    `：${join('stick', 'operation-1')}。请接上所在的磁盘；磁盘已丢失时，请重新建立上级文件夹。然后重新启动应用`,
-  ],
+  [[{ parent: '.', directory: 'operation-1' }, {}], '：operation-1'],
   [[{ targetPath: 'books', assetPath: 'assets' }], '：assets'],
 ])('no replacement while others are unsettled, whose folders are named: %j', (plans, folders) => {
   const lease = journal.tryAcquire()!
@@ -111,6 +110,24 @@ test.each<[object[], string]>([
   lease.release()
   expect(() => importLedger()).toThrow(new Error(`存在尚未恢复完成的文件操作，禁止替换数据库${folders}`))
   expect(journal.getRecoveryRecord(identity.operationId)).toBeUndefined()
+})
+
+test('what was cut off on a lost memory stick bars a replacement only if the books tell of it', () => {
+  const [lease, lost] = [journal.tryAcquire()!, identityOf()]
+  journal.plan(lease, lost)
+  const parent = join(books.folder, 'stick')
+  journal.saveRecoveryPlan(lease, lost.operationId, { parent, directory: 'operation-1' })
+  journal.transition(lease, lost.operationId, 'recovery_required')
+  lease.release()
+  importLedger()
+
+  const { journalId } = journal
+  const { operationId, requestHash } = lost
+  const marker = { operationId, journalId, requestHash, resultDigest: requestHash }
+  auditedTransaction(reopen(), () => recordFileOperationCommit(db, marker))
+  expect(() => importLedger()).toThrow(
+    `${join(parent, 'operation-1')}。请接上所在的磁盘；磁盘已丢失时，请重新建立上级文件夹`,
+  )
 })
 
 test('a marker outside the transaction of the candidate is refused', () => {

@@ -5,7 +5,7 @@ import {
   isDeferred,
 } from '../../database/auditedTransaction.ts'
 import { isContainerGivenUp, isOutOfReach } from './artifactPlan.ts'
-import { recordFileOperationCommit } from './fileOperationCommit.ts'
+import { findFileOperationCommit, recordFileOperationCommit } from './fileOperationCommit.ts'
 import type { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
 import {
@@ -112,7 +112,7 @@ export class FileOperationLifecycle {
     if (db.isTransaction) throw new Error('数据库替换不得嵌套在事务中')
     return this.#withLease((lease) => {
       const operationId = requireOperationId(identity.operationId)
-      assertOthersSettled(journal, operationId)
+      assertOthersSettled(this.#stores, operationId)
       const planned = journal.plan(lease, identity)
       const earlier = this.#settleEarlierRun(
         lease,
@@ -226,10 +226,14 @@ export class FileOperationLifecycle {
 }
 
 /** Only a person can settle what is left, and has to know where to look. */
-function assertOthersSettled(journal: FileOperationJournal, operationId: string): void {
-  const others = journal.listUnsettled().filter((other) => other.operationId !== operationId)
-  if (others.length === 0) return
-  const records = others.map((other) => journal.requireRecord(other.operationId))
+function assertOthersSettled({ journal, db }: OperationStores, operationId: string): void {
+  const records = journal
+    .listUnsettled()
+    .filter((other) => other.operationId !== operationId)
+    .map((other) => journal.requireRecord(other.operationId))
+    // A lost memory stick must not bar imports for good. Of what was cut off on it these books know nothing yet.
+    .filter((record) => !isOutOfReach(record) || findFileOperationCommit(db, record.operationId))
+  if (records.length === 0) return
   const folders = records.flatMap((record) => findOperationFolder(record) ?? [])
   const message = '存在尚未恢复完成的文件操作，禁止替换数据库'
   const places = folders.length > 0 ? `：${folders.join('、')}` : ''
