@@ -69,9 +69,11 @@ function CalendarField({
   const frame = useRef<HTMLSpanElement>(null)
   const input = useRef<HTMLInputElement>(null)
   const [isOpen, setOpen] = useState(false)
-  // What is typed belongs to the value it was typed over: when that changes from outside, it is dropped.
+  // What was typed belongs to the value it was typed over: when that changes from outside, it is dropped. Whoever is
+  // still typing means to replace the new one, too.
   const [draft, setDraft] = useState<{ text: string; over: string; isUnreadable?: true } | null>(null)
-  const typed = draft?.over === value ? draft.text : null
+  const isTyping = draft !== null && !draft.isUnreadable && document.activeElement === input.current
+  const typed = isTyping || draft?.over === value ? draft.text : null
 
   function finish(text: string) {
     const next = parse(text, value)

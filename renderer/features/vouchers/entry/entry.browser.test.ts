@@ -29,13 +29,13 @@ test('vouchers are keyed in without a mouse, and no key gets lost between them',
 
 test('who types on while a voucher is being saved types the next one', async () => {
   const keyboard = await page.createCDPSession()
-  await holdSaves()
+  await hold('voucher:save')
   await type('还款⏎2202⏎20⏎⏎⏎1001⏎⏎=')
   await pressSave()
   await type('买纸x⌫⏎6602⏎30⇥⇥⏎1001⏎⏎=')
   await pressSave()
   await keyboard.send('Input.imeSetComposition', { text: 'huo', selectionStart: 3, selectionEnd: 3 })
-  await releaseSaves()
+  await release()
   await page.waitForFunction(() => window.voucherTrial.books.vouchers.length === 3)
   await keyboard.send('Input.insertText', { text: '货' })
   await type('款⏎1122⏎')
@@ -50,10 +50,10 @@ test('who types on while a voucher is being saved types the next one', async () 
 
 test('a refused voucher gets no key that was meant for the next one', async () => {
   await type('40⏎⏎⏎1001⏎⏎=')
-  await holdSaves()
+  await hold('voucher:save')
   await pressSave()
   await type('工资⏎6602⏎')
-  await releaseSaves('登录态已失效')
+  await release('登录态已失效')
   await page.waitForFunction(() => document.body.textContent.includes('登录态已失效'))
   await type('pay⏎8')
   expect(await readFirstRow()).toEqual(['货款', '1122 应收账款', '40', ''])
@@ -82,6 +82,19 @@ test.each(['click', 'Tab'])(
     await press('新建')
   },
 )
+
+test('a date that is being typed outlasts the arrival of the usual one', async () => {
+  await page.click('input[id]', { count: 3 })
+  await type('20⏎')
+  await hold('voucher:list')
+  await press('新建')
+  await page.click('input[id]', { count: 3 })
+  await type('18')
+  await release()
+  await type('⇥')
+  expect(await page.$eval('input[id]', (field) => field.value)).toBe('2026/03/18')
+  await press('新建')
+})
 
 test.each<[string, () => Promise<void>]>([
   ['Tab', () => type('⇥')],
@@ -231,21 +244,21 @@ async function pressSave() {
   await page.keyboard.up('Control')
 }
 
-/** The books are busy: no save is answered until the saves are released, or refused. */
-function holdSaves() {
-  return page.evaluate(() => {
+/** The books are busy: no such request is answered until it is released, or refused. */
+function hold(request: string) {
+  return page.evaluate((name) => {
     const gate = Promise.withResolvers<void>()
-    window.voucherTrial.books.before['voucher:save'] = () => gate.promise
-    Object.assign(window, { gate })
-  })
+    window.voucherTrial.books.before[name] = () => gate.promise
+    Object.assign(window, { held: { ...gate, name } })
+  }, request)
 }
 
-function releaseSaves(refusal?: string) {
+function release(refusal?: string) {
   return page.evaluate((text) => {
-    const { gate } = window as unknown as { gate: PromiseWithResolvers<void> }
-    if (text) gate.reject(new Error(text))
-    else gate.resolve()
-    window.voucherTrial.books.before['voucher:save'] = undefined
+    const { held } = window as unknown as { held: PromiseWithResolvers<void> & { name: string } }
+    if (text) held.reject(new Error(text))
+    else held.resolve()
+    window.voucherTrial.books.before[held.name] = undefined
   }, refusal)
 }
 
