@@ -42,6 +42,16 @@ async function signIn(who: 'administrator' | 'clerk') {
       await page.click('[aria-label="选择会计期间"]', { count: 3 })
       await user.type(`${period}⏎`)
     },
+    /** Types a voucher and saves it. The answer comes when the returned function is called. */
+    async saveSlowly() {
+      await user.openFeature('账务处理', '凭证录入')
+      await page.waitForSelector('[aria-label="voucher-row-summary"]:focus')
+      await user.type('房租⏎6602⏎5⏎⏎⏎2202⏎⏎5')
+      const answer = application.hold('voucher:save')
+      await user.pressCommand('s')
+      await expect.poll(() => application.sent).toContain('voucher:save')
+      return answer
+    },
     readPeriod: () => page.$eval('input[aria-label="选择会计期间"]', ({ value }) => value),
   }
 }
@@ -154,15 +164,21 @@ test('hidden tabs ask for nothing on a change of ledger, and catch up when they 
   await user.see('库存现金')
 })
 
+test('the end of a save leaves the user where he has gone on to', async () => {
+  const user = await signIn('administrator')
+  const answer = await user.saveSlowly()
+  await user.page.click('[aria-label="选择会计期间"]', { count: 3 })
+  await user.type('2026')
+  answer()
+  await user.see('凭证已保存（记-0002）')
+  await user.type('12⏎')
+  expect(await user.readPeriod()).toBe('2026年12月')
+})
+
 test('a save that is refused after its ledger was left is told in a box', async () => {
   const user = await signIn('administrator')
-  await user.openFeature('账务处理', '凭证录入')
-  await user.page.waitForSelector('[aria-label="voucher-row-summary"]:focus')
-  await user.type('房租⏎6602⏎5⏎⏎⏎2202⏎⏎5')
   user.movePeriodElsewhere()
-  const answer = application.hold('voucher:save')
-  await user.pressCommand('s')
-  await expect.poll(() => application.sent).toContain('voucher:save')
+  const answer = await user.saveSlowly()
   await user.chooseLedger(SECOND)
   await user.see('单位：乙公司')
   answer()

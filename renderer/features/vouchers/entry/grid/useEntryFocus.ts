@@ -8,22 +8,24 @@ type PageHold = 'until open' | 'until user' | null
 /** Keeps the focus where the user is at work: the next key must land where it belongs. */
 export function useEntryFocus(cells: GridCells, wanted: CellAddress | null, isSavingNew: boolean): void {
   const pageHold = useRef<PageHold>('until open')
+  const wasSavingNew = useRef(false)
 
   // As soon as the cell stands, and with its text picked, as Tab does it.
   useLayoutEffect(() => {
     if (!wanted) return
-    if (wanted.rowIndex < 0) {
-      const panel = findPanel(cells)
-      if (!isFocusLost() && !panel?.contains(document.activeElement)) return
-      pageHold.current = 'until user'
-      panel?.focus({ preventScroll: true })
-      return
-    }
-    cells.lastFocusedCellRef.current = wanted
-    void cells.typeAhead.typeInto(() => pick(cells.find(wanted)))
+    const isRefusal = wanted.rowIndex < 0
+    if (!isRefusal) cells.lastFocusedCellRef.current = wanted
+    const panel = findPanel(cells)
+    const isElsewhere = !isFocusLost() && !panel?.contains(document.activeElement)
+    // Whoever has gone on to the header while a voucher was being saved types there.
+    if (isElsewhere && (isRefusal || wasSavingNew.current)) return
+    if (!isRefusal) return void cells.typeAhead.typeInto(() => pick(cells.find(wanted)))
+    pageHold.current = 'until user'
+    panel?.focus({ preventScroll: true })
   }, [cells, wanted])
 
   useLayoutEffect(() => {
+    wasSavingNew.current = isSavingNew
     if (isSavingNew) cells.typeAhead.open()
     else cells.typeAhead.close()
   }, [cells, isSavingNew])
