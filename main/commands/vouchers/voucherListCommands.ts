@@ -65,16 +65,15 @@ export const exportVoucherEditPayloadCommand: Command<{ payload: VoucherEditPayl
 
 function loadEditPayload(context: CommandContext, voucherId: number): VoucherEditPayload {
   const voucher = context.db
-    .prepare(
-      `SELECT id AS voucherId, ledger_id AS ledgerId, period, voucher_date AS voucherDate, status
-       FROM vouchers WHERE id = ?`,
-    )
-    .get(voucherId) as (Omit<VoucherEditPayload, 'entries'> & { status: VoucherStatus }) | undefined
+    .prepare('SELECT ledger_id, period, voucher_date, status FROM vouchers WHERE id = ?')
+    .get(voucherId) as
+    | { ledger_id: number; period: string; voucher_date: string; status: VoucherStatus }
+    | undefined
   if (!voucher) throw voucherNotFound(voucherId)
-  const { status, ...fields } = voucher
-  requireCommandLedgerAccess(context.db, context.actor, fields.ledgerId)
+  const { ledger_id: ledgerId, period, voucher_date: voucherDate, status } = voucher
+  requireCommandLedgerAccess(context.db, context.actor, ledgerId)
   if (status !== UNAUDITED) throw invalid('仅未审核凭证可导出编辑载荷')
-  ensureVoucherPeriod(context, fields.ledgerId, fields.voucherDate, 'date')
+  ensureVoucherPeriod(context, ledgerId, voucherDate, 'date')
   const entries = listVoucherEntries(context.db, voucherId).map((entry) => ({
     summary: entry.summary,
     subjectCode: entry.subject_code,
@@ -82,7 +81,7 @@ function loadEditPayload(context: CommandContext, voucherId: number): VoucherEdi
     creditAmount: formatAmountCents(entry.credit_amount),
     cashFlowItemId: entry.cash_flow_item_id,
   }))
-  return { ...fields, entries }
+  return { voucherId, ledgerId, period, voucherDate, entries }
 }
 
 /** As short as one would type it: 1, 1.2, 0.05. */
