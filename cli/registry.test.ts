@@ -14,7 +14,6 @@ import { listShellBuiltInCommands } from './shell/shellBuiltins.ts'
 test('every command has its help, and every help its command', () => {
   const help = listCommandHelpEntries()
   expect(help.map(({ command }) => command).sort()).toEqual(listCommands().sort())
-  expect(help).toHaveLength(117)
   expect(help[0]).toEqual({
     domain: 'auth',
     action: 'login',

@@ -7,6 +7,7 @@ import { initializeDatabase } from '../main/services/databaseStart/init.ts'
 import { createTestRuntime } from '../test/support/commandContext.ts'
 import { capturePrinted } from '../test/support/printedOutput.ts'
 import { createSuiteFolder } from '../test/support/temporaryFolder.ts'
+import { listCommands } from './executor.ts'
 import { runCliBatch } from './runner.ts'
 
 const folder = createSuiteFolder()
@@ -123,7 +124,7 @@ test('a session handed over in the environment is used once and inherited by nob
 test('help is printed or written to a file, in short or whole', async () => {
   const { output: short } = await type('voucher', 'list', '--help')
   expect(Object.keys(short.data)).toEqual(['product', 'aliases', 'usage', 'interactiveEntry', 'commands'])
-  expect(short.data.commands).toHaveLength(117)
+  expect(short.data.commands).toHaveLength(listCommands().length)
 
   const filePath = join(folder, 'new', 'help.json')
   const { output } = await type('--help', '--all', '--pretty', '--output', filePath)
