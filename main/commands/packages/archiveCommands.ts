@@ -120,7 +120,7 @@ export const deleteArchiveCommand: Command<PackageDeletion> = (context, payload)
   withCommandResult(context, () =>
     deletePackage(context, ARCHIVES, payload, ({ export_path: exportPath }, databasePath) => ({
       ...getArchivePhysicalPackageStatus(exportPath),
-      ...planPackageDeletion(exportPath, listArchivePaths(exportPath), databasePath),
+      planDeletion: () => planPackageDeletion(exportPath, listArchivePaths(exportPath), databasePath),
     })),
   )
 

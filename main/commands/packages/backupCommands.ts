@@ -112,7 +112,8 @@ export const deleteBackupCommand: Command<PackageDeletion> = (context, payload) 
       const files = { backupPath: row.backup_path, manifestPath: row.manifest_path }
       return {
         ...getBackupPhysicalPackageStatus({ ...files, protectedDir: dirname(databasePath) }),
-        ...planPackageDeletion(dirname(row.backup_path), listBackupPaths(files), databasePath),
+        planDeletion: () =>
+          planPackageDeletion(dirname(row.backup_path), listBackupPaths(files), databasePath),
       }
     }),
   )

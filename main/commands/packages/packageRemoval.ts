@@ -15,8 +15,11 @@ import { normalizeBooleanField } from '../framework/payloadNormalizers.ts'
 import type { CommandContext } from '../framework/types.ts'
 import { findPackage, type PackageKind, requirePackageRights } from './packageRecords.ts'
 
-/** Where a record's package lies, and what would go with it. */
-export type LocatePackage<Row> = (row: Row, databasePath: string) => PhysicalPackageStatus & DeletionTargets
+/** Where a record's package lies, and what would go with it if it is there. */
+export type LocatePackage<Row> = (
+  row: Row,
+  databasePath: string,
+) => PhysicalPackageStatus & { planDeletion(): DeletionTargets }
 
 /** Deletes an older record together with its package, or the record alone when the package is gone. */
 export function deletePackage<Row extends PackageRow>(
@@ -50,14 +53,10 @@ export function deletePackage<Row extends PackageRow>(
     {
       handler: fileOperationDeletionRecovery,
       prepare(journal, lease) {
-        const { targets, kept, packagePath, physicalExists } = locate(
-          loadDeletable(context, kind, fields),
-          databasePath,
-        )
-        assertRightMode({ packagePath, physicalExists }, isRecordOnly)
-        removal = isRecordOnly
-          ? { deletedPaths: [], keptPaths: [], packagePath }
-          : { deletedPaths: targets, keptPaths: kept, packagePath }
+        const located = locate(loadDeletable(context, kind, fields), databasePath)
+        assertRightMode(located, isRecordOnly)
+        const { targets, kept } = isRecordOnly ? { targets: [], kept: [] } : located.planDeletion()
+        removal = { deletedPaths: targets, keptPaths: kept, packagePath: located.packagePath }
         const parent = dirname(removal.deletedPaths[0] ?? databasePath)
         prepareFileOperationDeletion(journal, lease, operationId, removal.deletedPaths, parent)
       },

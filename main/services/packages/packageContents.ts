@@ -64,9 +64,10 @@ export function sortEntries(packageDir: string, ownPaths: OwnPaths, folder = '')
 
 /** The package in which a path lies, or which it is. Another package there would make it invalid. */
 export function findPackageAround(path: string): string | undefined {
-  if (isPackageManifest(findJsonIn(join(path, MANIFEST_NAME)))) return path
   const parent = dirname(path)
-  return parent === path ? undefined : findPackageAround(parent)
+  // A package that was copied onto a disk without its folder must not close the whole disk.
+  if (parent === path) return undefined
+  return isPackageManifest(findJsonIn(join(path, MANIFEST_NAME))) ? path : findPackageAround(parent)
 }
 
 function isPackageManifest(manifest: unknown): boolean {
