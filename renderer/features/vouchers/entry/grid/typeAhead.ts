@@ -70,7 +70,7 @@ export function createTypeAhead() {
   async function takeKey() {
     await null
     if (hasFocus()) return undefined
-    if (!document.activeElement?.closest('[data-voucher-grid]')) keys = []
+    if (!findPage(document.activeElement)) keys = []
     return keys.shift()
   }
 
@@ -89,11 +89,15 @@ function press(key: string | KeyboardEvent) {
 
 function goToNextControl(step: 1 | -1) {
   const focused = document.activeElement!
-  const grid = focused.closest('[data-voucher-grid]')!
-  const controls = [...grid.querySelectorAll<HTMLElement>('input, button')].filter(
-    ({ tabIndex }) => tabIndex === 0,
+  const controls = [...findPage(focused)!.querySelectorAll<HTMLElement>('input, button')].filter(
+    (control) => control.tabIndex === 0 && !control.matches(':disabled'),
   )
   const next = controls[controls.indexOf(focused as HTMLElement) + step]
   next?.focus()
   if (next instanceof HTMLInputElement) next.select()
+}
+
+/** The page around a control: the date stands above the grid. While the page itself has the focus, no key is wanted. */
+function findPage(control: Element | null) {
+  return control?.parentElement?.closest('[role="tabpanel"]')
 }
