@@ -494,6 +494,24 @@ test('other defaults reach an open screen, but date no voucher that holds anythi
   expect(entry.state().date).toBe('2026-03-01')
 })
 
+test('a voucher that is saved before its renamed subject shows is not stored under the new name unseen', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  const cash = books.subjects.findIndex(({ code }) => code === '1001')
+  books.subjects[cash] = { ...books.subjects[cash]!, name: '备用金' }
+  const answerSubjects = hold('subject:list')
+  const refresh = entry.refresh()
+  const save = entry.handleSave()
+  answerSubjects()
+  await Promise.all([refresh, save])
+  expect(books.vouchers).toEqual([])
+  expect(entry.state()).toMatchObject({ saving: false, message: { text: expect.stringContaining('核对') } })
+  expect(entry.state().rows[1]).toMatchObject({ subjectName: '备用金', credit: '5' })
+  await entry.handleSave()
+  expect(books.vouchers).toHaveLength(1)
+})
+
 test('a waiting voucher shows what has become of its subjects, and a stored one keeps a code that is gone', async () => {
   const entry = openEntry()
   await entry.refresh()

@@ -153,6 +153,7 @@ async function send(
   const draft = { ledgerId: ledgerId!, voucherDate: store.getState().date, entries: rows.map(toEntryInput) }
   const ledger = useLedgerStore.getState().currentLedger
   try {
+    await requireSeenSubjects(screen, rows)
     const reply = await succeeded(request(draft))
     return isWanted() ? reply : null
   } catch (error) {
@@ -162,6 +163,21 @@ async function send(
     if (ledger && !isOpen()) tellLateFailure({ ledger }, text, '凭证保存')
     return null
   }
+}
+
+/**
+ * An entry is stored under its subject's code. Whoever comes back to a waiting voucher and saves it at once has not yet
+ * seen that the code belongs to another subject now.
+ */
+async function requireSeenSubjects(
+  { subjects, store }: EntryScreen,
+  rows: VoucherEntryGridRow[],
+): Promise<void> {
+  await subjects
+  const { subjectByCode } = store.getState().chart
+  const isAsSeen = ({ subjectCode, subjectName }: VoucherEntryGridRow) =>
+    (subjectByCode.get(subjectCode)?.name ?? subjectName) === subjectName
+  if (!rows.every(isAsSeen)) throw new Error('会计科目已被其他操作更新，请核对后再保存')
 }
 
 /** Whoever looks at his papers types on: that must not go into the voucher that he takes for saved. */
