@@ -130,6 +130,7 @@ test('a row whose subject is chosen first takes a summary too', async () => {
 test.each([
   { keys: '-888', amount: '', sign: '-' },
   { keys: '100+50', amount: '100', sign: '+' },
+  { keys: '100⇥⇤-50', amount: '', sign: '-' },
   { keys: '1e5', amount: '1', sign: 'e' },
   { keys: '1.5.25', amount: '1.5', sign: '.' },
   { keys: '100+⌫200', amount: '200' },
@@ -137,6 +138,7 @@ test.each([
   { keys: '-⇥⇤888', amount: '888' },
   { keys: '1,234.56⇥', amount: '1234.56' },
   { keys: '12,50⇥', amount: '', sign: ',' },
+  { keys: '12,⌫.5⇥', amount: '12.5' },
 ])('$keys in an amount cell makes "$amount"', async ({ keys, amount, sign }) => {
   await type(`⏎⏎${keys}`)
   expect((await readFirstRow())[2]).toBe(amount)

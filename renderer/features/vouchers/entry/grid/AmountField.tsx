@@ -27,6 +27,13 @@ export function AmountField({ value, onType, onKeyDown, ...rest }: AmountFieldPr
     if (isClosed.current) return
     if (/^\d+[,，]$/.test(text)) comma.current = value.length
     isClosed.current = !onType(text)
+    if (isClosed.current && !text.includes(value)) refuseOverEmpty(text)
+  }
+
+  /** The amount that stood there is not meant any more. */
+  function refuseOverEmpty(text: string) {
+    onType('')
+    onType(text)
   }
 
   /** A comma that parted no thousands was meant for a point: 12,50 is not 1250. */
@@ -34,13 +41,14 @@ export function AmountField({ value, onType, onKeyDown, ...rest }: AmountFieldPr
     const place = comma.current
     open()
     if (place === null || (value.replace(/\..*/, '').length - place) % 3 === 0) return
-    onType('')
-    onType(`${value.slice(0, place)},${value.slice(place)}`)
+    refuseOverEmpty(`${value.slice(0, place)},${value.slice(place)}`)
   }
 
-  /** A sign that was refused doesn't stand there to be deleted, so a digit would go in its place. */
+  /** A sign that was refused, or a comma, doesn't stand there to be deleted, so a digit would go in its place. */
   function press(event: KeyboardEvent) {
-    if (event.key === '=') comma.current = null
+    const deletesComma = event.key === 'Backspace' && comma.current === value.length
+    if (deletesComma) event.preventDefault()
+    if (deletesComma || event.key === '=') comma.current = null
     if (isClosed.current && ['Backspace', 'Delete'].includes(event.key)) {
       event.preventDefault()
       open()
