@@ -46,12 +46,13 @@ export function ensurePrimaryDatabasePath(options: DatabasePathOptions): Databas
 }
 
 /** SQLite would open it all the same, and give what it makes beside it the same protection, for good. */
-function refuseWriteProtected(databasePath: string): void {
+export function refuseWriteProtected(databasePath: string): void {
   for (const path of SQLITE_SIDECAR_SUFFIXES.map((suffix) => databasePath + suffix)) {
     try {
       accessSync(path, constants.W_OK)
     } catch (cause) {
-      if ((cause as NodeJS.ErrnoException).code === 'ENOENT') continue
+      // Another process may be closing the books. Windows lets nobody look at a file that is just being deleted.
+      if ((cause as NodeJS.ErrnoException).code === 'ENOENT' || !existsSync(path)) continue
       throw new Error(`账簿文件不能写入：${path}。请取消它的只读属性，或检查权限后重试。`, { cause })
     }
   }

@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs'
 import { basename, dirname, isAbsolute } from 'node:path'
 import type { DatabaseSync } from 'node:sqlite'
 import { auditedTransaction } from '../../database/auditedTransaction.ts'
+import { refuseWriteProtected } from '../../database/databaseLocation.ts'
 import { resolveContainedPath } from '../../files/containedPath.ts'
 import { withSideFile } from '../../runtime/sqliteErrors.ts'
 import { IS_UNSETTLED_SQL, openJournalFile } from './fileOperationJournalFile.ts'
@@ -43,6 +44,7 @@ export class FileOperationJournal {
     )
     mkdirSync(this.root, { recursive: true, mode: 0o700 })
     this.databasePath = resolveContainedPath(this.root, 'journal.sqlite')
+    refuseWriteProtected(this.databasePath)
     this.#db = withSideFile(this.databasePath, () => openJournalFile(this.databasePath))
     try {
       const row = this.#db.prepare(`SELECT value FROM metadata WHERE key = 'journal_id'`).get()
