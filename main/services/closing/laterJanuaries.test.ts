@@ -142,8 +142,18 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
       await books.saveOpening('2026-01', { 1122: 0, 1123: 100, 1221: 0 })
       await books.act('bookkeep', id)
     },
-    { 1122: 0, 1123: 100, 4001: -100 },
+    { 1122: 0, 1123: 100, 4001: -100, ...PURCHASE },
     { 1123: 100, 4001: -100, ...PURCHASE },
+  ],
+  [
+    'a pair was typed behind a closed December, before a late posting on other subjects',
+    async (books) => {
+      const id = await books.book(SALE, { status: 1 })
+      await closeBothYears(books)
+      await books.saveOpening('2026-01', TYPED)
+      await books.act('bookkeep', id)
+    },
+    { ...TYPED, 1122: 107, 4001: -100, 6001: -7 },
   ],
   [
     'a few rows are typed behind an open December, and both years are posted into',
@@ -155,7 +165,7 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
       await books.close('2026-12')
       await books.act('bookkeep', id)
     },
-    TYPED,
+    { ...TYPED, 1122: 107, 4001: -100, 6001: -7 },
     { ...TYPED, 1122: 97, 1123: 10, 4001: -100, 6001: -7 },
   ],
   [

@@ -14,7 +14,7 @@ import {
 /**
  * Whatever changes the posted entries or the opening rows of some months runs in here. The opening rows of a later
  * January hold all that came before it: those that agreed with the year before are carried again, so that they
- * still do. A January that somebody has typed otherwise is theirs, and stays.
+ * still do. A balance that somebody has typed otherwise is theirs, and stays.
  */
 export function withLaterJanuariesFollowing<Result>(
   db: DatabaseSync,
@@ -23,11 +23,13 @@ export function withLaterJanuariesFollowing<Result>(
 ): Result {
   return nestedTransaction(db, () => {
     const carried = [...findEarliestMonths(changedMonths)].flatMap(([ledgerId, period]) =>
-      listYearsInStep(db, ledgerId, period).map((year) => ({ ledgerId, year })),
+      listLaterOpenings(db, ledgerId, period),
     )
     const result = change()
     const known: KnownMovements = new Map()
-    for (const { ledgerId, year } of carried) carryForwardYear(db, ledgerId, year, known)
+    for (const { ledgerId, year, typedCodes } of carried) {
+      carryForwardYear(db, ledgerId, year, { known, typedCodes })
+    }
     return result
   })
 }
@@ -43,16 +45,18 @@ function findEarliestMonths(months: readonly LedgerPeriod[]): Map<number, string
 }
 
 /**
- * The years, earliest first, whose closing balances open a January after this month. A subject without a row there
- * goes on from the year before, and so agrees with it.
+ * The years, earliest first, whose closing balances open a January after this month, and the subjects that were typed
+ * otherwise there. One without a row goes on from the year before, and so agrees with it.
  */
-function listYearsInStep(db: DatabaseSync, ledgerId: number, after: string): number[] {
+function listLaterOpenings(db: DatabaseSync, ledgerId: number, after: string) {
   const known: KnownMovements = new Map()
   return listOpeningPeriods(db, ledgerId, after).flatMap((period) => {
     if (!isCarriedJanuary(loadLedger(db, ledgerId).start_period, period)) return []
     const year = Number(period.slice(0, 4)) - 1
-    const openings = listOpeningAmounts(db, ledgerId, period)
-    const closings = [...sumClosingBalances(db, ledgerId, year, known)]
-    return closings.every(([code, balance]) => balance === (openings.get(code) ?? balance)) ? [year] : []
+    const closings = sumClosingBalances(db, ledgerId, year, known)
+    const typed = [...listOpeningAmounts(db, ledgerId, period)].filter(
+      ([code, balance]) => balance !== closings.get(code),
+    )
+    return [{ ledgerId, year, typedCodes: new Set(typed.map(([code]) => code)) }]
   })
 }

@@ -13,14 +13,14 @@ import { type NetAmounts, sumPostedMovements } from './netAmounts.ts'
 export type KnownMovements = Map<string, NetAmounts>
 
 /**
- * Opens the next January with the year's closing balances, in place of whatever stood there; answers how many
- * subjects have one.
+ * Opens the next January with the year's closing balances, in place of whatever stood there except for the typed
+ * codes; answers how many subjects have one.
  */
 export function carryForwardYear(
   db: DatabaseSync,
   ledgerId: number,
   year: number,
-  known?: KnownMovements,
+  { known, typedCodes }: { known?: KnownMovements; typedCodes?: ReadonlySet<string> } = {},
 ): number {
   const balances = sumClosingBalances(db, ledgerId, year, known)
   const period = toPeriod(year + 1, 1)
@@ -28,6 +28,7 @@ export function carryForwardYear(
   const { write, remove } = prepareOpeningWrites(db, { ledgerId, period })
   let carriedCount = 0
   for (const [subjectCode, balance] of balances) {
+    if (typedCodes?.has(subjectCode)) continue
     if (balance === 0n) {
       remove(subjectCode)
     } else {
