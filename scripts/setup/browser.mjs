@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { aptInstall } from './apt.mjs'
-import { planBrowser } from './decisions.mjs'
+import { BROWSER_PACKAGES, planBrowser } from './decisions.mjs'
 import { withPreparationLock } from './lock.mjs'
 
 /** Runs on the shipped runtime, which reads the application's own TypeScript: there is one search for browsers. */
@@ -20,6 +20,6 @@ export async function ensureBrowser() {
   await withPreparationLock(async () => {
     if (makePlan().action === 'none') return
     console.error('未找到 Chromium 系列浏览器。')
-    await aptInstall(['chromium', 'fonts-noto-cjk'])
+    await aptInstall(BROWSER_PACKAGES)
   })
 }

@@ -29,6 +29,9 @@ export function planRuntime({ startError, isRoot, hasApt }) {
   return { action: 'stop', message: `${start}，缺少系统库 libatomic：${howTo}，然后重试。` }
 }
 
+/** Without the second one the browser's own menus are English. */
+export const BROWSER_PACKAGES = ['chromium', 'chromium-l10n', 'fonts-noto-cjk']
+
 /**
  * @param {{ browser: string | undefined, chosen: string | undefined, platform: string, isRoot: boolean, hasApt: boolean }} machine
  *   `chosen` is what the user has set in ZELKACC_BROWSER
@@ -45,7 +48,7 @@ export function planBrowser({ browser, chosen, platform, isRoot, hasApt }) {
       : platform === 'darwin'
         ? '请安装 Google Chrome'
         : hasApt
-          ? '请执行 sudo apt-get install chromium fonts-noto-cjk'
+          ? `请执行 sudo apt-get install ${BROWSER_PACKAGES.join(' ')}`
           : '请用系统的软件包管理器安装 Chromium 和中文字体'
   return {
     action: 'stop',

@@ -21,7 +21,7 @@ test.each([
   [{ ...machine, browser: '/usr/bin/chromium' }, 'none', ''],
   [machine, 'apt', ''],
   [{ ...machine, chosen: '/opt/none' }, 'stop', '/opt/none'],
-  [{ ...machine, isRoot: false }, 'stop', 'sudo apt-get install chromium fonts-noto-cjk'],
+  [{ ...machine, isRoot: false }, 'stop', 'sudo apt-get install chromium chromium-l10n fonts-noto-cjk'],
   [{ ...machine, hasApt: false }, 'stop', '软件包管理器'],
   [{ ...machine, platform: 'win32', hasApt: false, isRoot: false }, 'stop', 'Microsoft Edge'],
   [{ ...machine, platform: 'darwin', hasApt: false, isRoot: false }, 'stop', 'Google Chrome'],
