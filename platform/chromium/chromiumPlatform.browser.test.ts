@@ -166,12 +166,14 @@ test('no shortcut reaches the browser, not even in the middle of a Chinese word'
   await session.send('Input.imeSetComposition', { text: 'huo', selectionStart: 3, selectionEnd: 3 })
   await press('p', 80, 2)
   await press('F7', 118)
+  await press('Escape', 27, 8)
   // The input method has taken this one.
   await press('Process', 229, 2)
   expect(await window.contents.runScript('keys')).toEqual([
     ['p', false, true],
     ['p', true, true],
     ['F7', true, true],
+    ['Escape', true, true],
     ['Process', true, false],
   ])
   window.destroy()
@@ -248,15 +250,17 @@ test('a local page file has one address, whatever its path, and sees no other fi
   window.destroy()
 })
 
+/** Fails in a page that has no icon, or whose policy keeps it out. */
+const MEASURE_ICON = `{
+  const icon = Object.assign(new Image(), { src: document.querySelector('link[rel=icon]')?.href })
+  icon.decode().then(() => icon.width)
+}`
+
 test('a preview has the icon and a name for people, also before its page has told a title', async () => {
   const window = openWindow('printPreview')
   const session = await platform.engine.sessionOf(window)
   const readTitle = async () => (await session.send('Target.getTargetInfo')).targetInfo.title
-  const measureIcon = () =>
-    window.contents.runScript(`{
-      const icon = Object.assign(new Image(), { src: document.querySelector('link[rel=icon]')?.href })
-      icon.decode().then(() => icon.width)
-    }`)
+  const measureIcon = () => window.contents.runScript(MEASURE_ICON)
   await waitFor(async () => expect([await readTitle(), await measureIcon()]).toEqual(['凭证', 64]))
 
   const file = join(folder, 'untitled.html')
@@ -300,10 +304,10 @@ test('a lost page process is told, and the empty window still asks before it clo
     reason: 'crashed',
     url: 'https://app.invalid/renderer/index.html',
   })
-  await waitFor(async () => {
-    const { result } = await session.send('Runtime.evaluate', { expression: 'document.title' })
-    expect(result.value).toBe('页面已停止工作')
-  })
+  const run = async (expression: string) =>
+    (await session.send('Runtime.evaluate', { expression, awaitPromise: true })).result.value
+  await waitFor(async () => expect(await run('document.title')).toBe('页面已停止工作'))
+  expect(await run(MEASURE_ICON)).toBe(64)
   await session.send('Page.close')
   await waitFor(() => expect(attempts).toHaveBeenCalledOnce())
   expect([window.isClosed(), window.contents.isCrashed()]).toEqual([false, true])

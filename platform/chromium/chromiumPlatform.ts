@@ -12,8 +12,8 @@ import type { Engine } from './engine.ts'
 import {
   BLANK_ADDRESS,
   describeBlankPage,
+  describeLostPage,
   PAGE_GONE_ADDRESS,
-  pageGoneDocument,
 } from './page/pageDocuments.ts'
 import { createPageServer } from './page/pageServer.ts'
 import { type PageEquipment, preparePage } from './page/preparePage.ts'
@@ -46,11 +46,11 @@ export interface ChromiumPlatform extends Platform {
 /** Starts nothing yet: the first window, dialog or PDF starts the browser that it needs. */
 export function createChromiumPlatform(options: ChromiumPlatformOptions): ChromiumPlatform {
   const server = createPageServer(options.uiFolder)
-  server.serve(PAGE_GONE_ADDRESS, pageGoneDocument)
+  server.serve(PAGE_GONE_ADDRESS, describeLostPage(options.iconFile))
   server.serve(BLANK_ADDRESS, describeBlankPage(options.title, options.iconFile))
   const browsers = createBrowsers({
     headless: options.headless ?? false,
-    title: options.title,
+    isDevelopment: options.isDevelopment,
     applicationId: options.applicationId,
     async prepare({ root, onHelperGone }) {
       onHelperGone(application.tellChildProcessGone)
@@ -67,10 +67,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     server,
     openPage: (window) => {
       const { width, height, x: left, y: top } = window
-      const place = { width, height, left, top }
-      if (staysOffScreen(window)) return browsers.openPage('hidden', place)
-      // The main window comes with the browser's start, before anything can be served.
-      return browsers.openPage('screen', place, window.bridge === 'main' ? undefined : BLANK_ADDRESS)
+      return browsers.openPage(staysOffScreen(window) ? 'hidden' : 'screen', { width, height, left, top })
     },
     preparePage: (page, window) => preparePage(page, window, options),
     askToStopPage,
@@ -92,6 +89,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     startBrowser,
     ...createPanels({
       server,
+      iconFile: options.iconFile,
       findWindow: windows.findOwn,
       openPage: (size) => browsers.openPage('screen', size),
     }),

@@ -10,6 +10,7 @@ import type {
   WindowContents,
   WindowOptions,
 } from '../windows.ts'
+import { WindowsUnavailableError } from '../windowsUnavailableError.ts'
 import type { Session } from './browser/browserPipe.ts'
 import type { RunningBrowser } from './browser/browserProcess.ts'
 import type { SaidByPage } from './chromiumMessages.ts'
@@ -179,6 +180,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
 
   function whilePrinting<Value>(work: Promise<Value>): Promise<Value> {
     printingCount++
+    live?.browser.readyForPrinting()
     return work.finally(() => printingCount--)
   }
 
@@ -190,6 +192,7 @@ export function createChromiumWindow(id: number, options: WindowOptions, host: W
     try {
       await loader.load(address)
     } catch (error) {
+      if (error instanceof WindowsUnavailableError) throw error
       // The browser only says that it got nothing.
       const reason = await read().then(
         () => error as Error,

@@ -31,6 +31,8 @@ export interface BrowserStart {
   args?: readonly string[]
   /** Written into the fresh profile's `Default/Preferences`, over the application's own. */
   preferences?: Record<string, unknown>
+  /** Developers keep the browser's tools. */
+  isDevelopment?: boolean
 }
 
 export interface PageRequest {

@@ -24,7 +24,7 @@ function createTemp(): string {
 
 /** The browser writes its own process number into its profile. */
 function findBrowserPid(temp: string): number {
-  const profile = readdirSync(temp).find((name) => name.startsWith('zelkacc-browser-'))!
+  const profile = readdirSync(temp).find((name) => readdirSync(join(temp, name)).includes('SingletonLock'))!
   return Number(
     readlinkSync(join(temp, profile, 'SingletonLock'))
       .split('-')
@@ -80,4 +80,28 @@ test('a killed browser is told, ends the process instead of leaving it waiting, 
   process.kill(findBrowserPid(temp), 'SIGKILL')
   expect(await main.ended).toContain('browser killed')
   expect(readdirSync(temp)).toEqual([])
+})
+
+test('when the temporary files are cleared away, a window still prints, and the next one opens', async () => {
+  const temp = createTemp()
+  const main = startSecondProcess(
+    `import { readdirSync, rmSync } from 'node:fs'
+    import { tmpdir } from 'node:os'
+    const clearAway = () => {
+      for (const name of readdirSync(tmpdir())) rmSync(tmpdir() + '/' + name, { recursive: true, maxRetries: 5 })
+    }
+    ${OPEN_WINDOW.replace('ready()', '')}
+    // A browser that is still starting makes its folder anew by itself, once.
+    for (const round of [1, 2]) {
+      clearAway()
+      await window.toPdf({ printBackground: true })
+    }
+    clearAway()
+    await platform.engine.sessionOf(platform.windows.create({ width: 800, height: 600, show: false, bridge: 'none' }))
+    ready()`,
+    { TMPDIR: temp },
+  )
+  await main.ready
+  // A browser without its files is found by no further start, and opens no further window.
+  expect(isRunning(findBrowserPid(temp))).toBe(true)
 })

@@ -35,11 +35,11 @@ export function buildBrowserFlags({
     '--site-per-process',
     // Every address of ours is answered before it reaches the network; all others end here.
     '--host-resolver-rules=MAP * ~NOTFOUND',
-    // Between a dialog of the start and the main window there is no window, and still work to do.
-    '--keep-alive-for-test',
+    // Without it the browser warns above every page of the flags that it is started with.
+    '--test-type',
     ...(headless ? ['--headless', '--hide-scrollbars', '--mute-audio'] : []),
-    // Root has no sandbox; without the second flag the browser warns of it above every page.
-    ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
+    // Root has no sandbox.
+    ...(isRoot ? ['--no-sandbox'] : []),
   ]
 }
 

@@ -9,7 +9,15 @@ import { type BrowserPipe, openBrowserPipe, type Session } from './browserPipe.t
 import { createBrowserStarts } from './browserStarts.ts'
 import { watchHelpers } from './helperLoss.ts'
 import { watchPages } from './pageWatch.ts'
-import { createProfileFolder, keepTemporaryFilesIn, removeProfileFolder } from './profileFolder.ts'
+import {
+  createProfileFolder,
+  isProfileWhole,
+  keepTemporaryFilesIn,
+  removeProfileFolder,
+  removeStatistics,
+  restoreProfileFolder,
+} from './profileFolder.ts'
+import { findRestriction } from './restrictions.ts'
 import { listWindowFlags, placeWindow, setPageSize } from './windowPlace.ts'
 
 export interface BrowserExit {
@@ -24,6 +32,10 @@ export interface RunningBrowser extends BrowserProcess {
   readonly version: string
   attach(targetId: string): Promise<Session>
   isRunning(): boolean
+  /** False once its temporary files have been cleared away. Its pages live on, but it opens no further one. */
+  hasProfile(): boolean
+  /** Lets it print even then. */
+  readyForPrinting(): void
   onceGone(listener: (exit: BrowserExit) => void): void
   /** A helper of the browser has crashed; the browser itself goes on. */
   onHelperGone(listener: (gone: ChildProcessGone) => void): void
@@ -40,13 +52,15 @@ const START_TIMEOUT_MS = 60_000
 const CLOSE_TIMEOUT_MS = 3000
 
 /**
- * Starts the installed browser with a profile of its own. A first page that comes with the start is on screen sooner
- * than one that is asked for later.
+ * Starts the installed browser with a profile of its own and no window. So it lives until it is closed: between a
+ * dialog of the start and the main window there is no window, and still work to do.
  */
-export async function startBrowser(
-  { headless, args = [], preferences = {} }: BrowserStart,
-  firstPage?: PageRequest,
-): Promise<RunningBrowser> {
+export async function startBrowser({
+  headless,
+  args = [],
+  preferences = {},
+  isDevelopment = false,
+}: BrowserStart): Promise<RunningBrowser> {
   const executable = findBrowser()
   if (!executable) throw new WindowsUnavailableError(NO_BROWSER)
   if (!headless && !hasDisplay()) throw new WindowsUnavailableError(NO_DISPLAY)
@@ -54,17 +68,14 @@ export async function startBrowser(
   const profileFolder = createProfileFolder(mergePreferences(PROFILE_PREFERENCES, preferences))
   const isRoot = process.getuid?.() === 0
   const flags = [...buildBrowserFlags({ profileFolder, headless, isRoot }), ...args]
-  const opensFirstPage = firstPage !== undefined && !headless
   const starts = createBrowserStarts(executable, { flags, env: keepTemporaryFilesIn(profileFolder) })
-  const child = starts.start(opensFirstPage ? listWindowFlags(firstPage) : ['--no-startup-window'])
+  const child = starts.start(['--no-startup-window'])
   const lastWords = keepLastWords(child.stderr!)
   const helperGone = createListeners<[ChildProcessGone]>()
   watchHelpers(child.stderr!, helperGone.tell)
   const pipe = openBrowserPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const { root } = pipe
-  const pages = watchPages(root)
-  const firstTarget = opensFirstPage ? pages.expect(firstPage.url) : undefined
-  firstTarget?.catch(() => {})
+  const pages = watchPages(root, { isDevelopment })
 
   const gone = createListeners<[BrowserExit]>()
   let isRunning = true
@@ -86,16 +97,26 @@ export async function startBrowser(
   child.once('error', () => afterExit(null, null))
 
   const impatience = setTimeout(starts.killAll, START_TIMEOUT_MS)
+  // One that may not be driven says so, and then never answers.
+  const giveUp = () => void (findRestriction(lastWords()) && starts.killAll())
+  child.stderr!.on('data', giveUp)
   const { product } = await root
     .send('Browser.getVersion')
     .catch(() => {
-      throw new WindowsUnavailableError(`${CANNOT_START}${executable}\n${lastWords()}`.trim())
+      const words = lastWords()
+      throw (
+        findRestriction(words) ?? new WindowsUnavailableError(`${CANNOT_START}${executable}\n${words}`.trim())
+      )
     })
-    .finally(() => clearTimeout(impatience))
+    .finally(() => {
+      clearTimeout(impatience)
+      child.stderr!.off('data', giveUp)
+    })
+  // A browser that is packaged with temporary files of its own shows none of them.
+  const showsProfile = isProfileWhole(profileFolder)
   await root.send('Target.setDiscoverTargets', { discover: true })
 
   async function openTarget(request: PageRequest): Promise<string> {
-    if (firstTarget && request === firstPage) return firstTarget
     const opened = pages.expect(request.url)
     opened.catch(() => {
       // Whoever waits for the page learns of it.
@@ -105,13 +126,17 @@ export async function startBrowser(
       await root.send('Target.createTarget', { url, width, height, newWindow: true })
     } else {
       // The running browser takes the window over from this second start, which then ends.
-      starts.start(listWindowFlags(request)).once('error', (error) => pages.fail(error))
+      const further = starts.start(listWindowFlags(request))
+      further.once('error', (error) => pages.fail(error))
+      further.once('exit', () => void removeStatistics(profileFolder))
     }
     return opened
   }
 
   async function attach(targetId: string): Promise<Session> {
-    const { sessionId } = await root.send('Target.attachToTarget', { targetId, flatten: true })
+    const { sessionId } = await root
+      .send('Target.attachToTarget', { targetId, flatten: true })
+      .catch((error: Error) => Promise.reject(findRestriction(error.message) ?? error))
     return pipe.session(sessionId)
   }
 
@@ -120,6 +145,8 @@ export async function startBrowser(
     pipe,
     version: product.replace(/^.*\//, ''),
     isRunning: () => isRunning,
+    hasProfile: () => !showsProfile || isProfileWhole(profileFolder),
+    readyForPrinting: () => restoreProfileFolder(profileFolder),
     onceGone: (listener) => void gone.add(listener),
     onHelperGone: (listener) => void helperGone.add(listener),
     async openPage(request) {

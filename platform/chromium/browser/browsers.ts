@@ -1,6 +1,6 @@
 import type { WindowPage } from '../chromiumWindow.ts'
 import type { PageRequest } from '../engine.ts'
-import { buildBlankHtml, numberAddress } from '../page/pageDocuments.ts'
+import { BLANK_ADDRESS, numberAddress } from '../page/pageDocuments.ts'
 import { type BrowserExit, type RunningBrowser, startBrowser } from './browserProcess.ts'
 import { buildSizeFlag } from './windowPlace.ts'
 
@@ -8,8 +8,8 @@ import { buildSizeFlag } from './windowPlace.ts'
 export type BrowserKind = 'screen' | 'hidden'
 
 export interface Browsers {
-  /** Starts the browser when it isn't running. Without an address that is served, the page opens empty. */
-  openPage(kind: BrowserKind, place: Omit<PageRequest, 'url'>, servedAddress?: string): Promise<WindowPage>
+  /** Starts the browser when it isn't running. The page opens empty. */
+  openPage(kind: BrowserKind, place: Omit<PageRequest, 'url'>): Promise<WindowPage>
   close(): Promise<void>
 }
 
@@ -21,8 +21,7 @@ export interface BrowsersOptions {
   applicationId?: string
   /** Shows nothing on the screen, for tests. */
   headless: boolean
-  /** Stands in a window's title bar until its page has loaded. */
-  title: string
+  isDevelopment: boolean
 }
 
 export function createBrowsers({
@@ -30,63 +29,72 @@ export function createBrowsers({
   afterGone,
   applicationId,
   headless,
-  title,
+  isDevelopment,
 }: BrowsersOptions): Browsers {
   // Printing goes through the system's own dialog; the browser's preview would be a window that is none of ours.
   const args = ['--disable-print-preview', ...(applicationId ? [`--class=${applicationId}`] : [])]
-  const running = new Map<BrowserKind, Promise<RunningBrowser>>()
+  const running = new Set<Promise<RunningBrowser>>()
+  /** Those that take new pages. */
+  const current = new Map<BrowserKind, Promise<RunningBrowser>>()
   let pageCount = 0
 
-  async function start(kind: BrowserKind, firstPage: PageRequest): Promise<RunningBrowser> {
-    const isHeadless = headless || kind === 'hidden'
-    // Nothing is served before the browser has been prepared, so such a page can't come with its start.
-    // Its size does: a browser that was told none opens a preview maximized whenever the last one was.
-    const browser = await (firstPage.url.startsWith('https:')
-      ? startBrowser({ headless: isHeadless, args: [...args, buildSizeFlag(firstPage)] })
-      : startBrowser({ headless: isHeadless, args }, firstPage))
-    browser.onceGone((exit) => {
-      running.delete(kind)
-      afterGone(browser, exit)
-    })
-    await prepare(browser)
-    return browser
+  function start(kind: BrowserKind, firstPage: PageRequest): Promise<RunningBrowser> {
+    const starting = startPrepared()
+    running.add(starting)
+    current.set(kind, starting)
+    starting.catch(forget)
+    return starting
+
+    async function startPrepared(): Promise<RunningBrowser> {
+      const browser = await startBrowser({
+        headless: headless || kind === 'hidden',
+        // A browser that was told no size opens a preview maximized whenever the last one was.
+        args: [...args, buildSizeFlag(firstPage)],
+        isDevelopment,
+      })
+      browser.onceGone((exit) => {
+        forget()
+        afterGone(browser, exit)
+      })
+      await prepare(browser)
+      return browser
+    }
+
+    function forget(): void {
+      running.delete(starting)
+      if (current.get(kind) === starting) current.delete(kind)
+    }
   }
 
-  function ensureRunning(kind: BrowserKind, firstPage: PageRequest): Promise<RunningBrowser> {
-    const current = running.get(kind)
-    if (current) return current
-    const starting = start(kind, firstPage)
-    running.set(kind, starting)
-    starting.catch(() => running.delete(kind))
-    return starting
+  /** One whose temporary files the system has cleared away keeps its pages, and the next ones go to another. */
+  async function ensureRunning(kind: BrowserKind, firstPage: PageRequest): Promise<RunningBrowser> {
+    const starting = current.get(kind)
+    if (!starting) return start(kind, firstPage)
+    const browser = await starting
+    if (browser.hasProfile()) return browser
+    if (current.get(kind) === starting) current.delete(kind)
+    return ensureRunning(kind, firstPage)
   }
 
   return {
-    async openPage(wanted, place, servedAddress) {
+    async openPage(wanted, place) {
       const kind = headless ? 'hidden' : wanted
       const count = ++pageCount
-      const url = servedAddress ? numberAddress(servedAddress, count) : buildBlankAddress(kind, title, count)
+      // A page that nobody sees takes its process over to the next one; a window needs a title and an icon.
+      const url = wanted === 'hidden' ? `about:blank#${count}` : numberAddress(BLANK_ADDRESS, count)
       const request = { url, ...place }
       const browser = await ensureRunning(kind, request)
       try {
         return { ...(await browser.openPage(request)), browser }
       } catch (error) {
         if (browser.isRunning()) throw error
-        // It was just ending with its last window.
+        // It has just ended.
         const next = await ensureRunning(kind, request)
         return { ...(await next.openPage(request)), browser: next }
       }
     },
     async close() {
-      const all = [...running.values()].map((starting) => starting.then((browser) => browser.close()))
-      await Promise.allSettled(all)
+      await Promise.allSettled([...running].map((starting) => starting.then((browser) => browser.close())))
     },
   }
-}
-
-/** A page that nobody sees takes its process over to the next one; a window needs a title and a ground. */
-function buildBlankAddress(kind: BrowserKind, title: string, count: number): string {
-  if (kind === 'hidden') return `about:blank#${count}`
-  const html = `${buildBlankHtml(title)}<!--${count}-->`
-  return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`
 }

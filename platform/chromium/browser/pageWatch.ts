@@ -1,7 +1,8 @@
 import type { Session } from './browserPipe.ts'
 
-/** A developer's tools, and the pages through which the browser prints on Windows. */
-const TOOLS = /^(devtools:|chrome:\/\/print)/
+/** Pages through which the browser prints on Windows. */
+const PRINTING = /^chrome:\/\/print/
+const DEVELOPER_TOOLS = /^devtools:/
 
 const OPEN_TIMEOUT_MS = 60_000
 
@@ -16,12 +17,15 @@ export interface PageWatch {
  * Knows the pages that the application has asked for, and closes every other one at once: whatever shortcut or menu of
  * the browser opened it, its window is none of ours.
  */
-export function watchPages(root: Session): PageWatch {
+export function watchPages(root: Session, { isDevelopment }: { isDevelopment: boolean }): PageWatch {
   const expected = new Map<string, { resolve(targetId: string): void; reject(error: Error): void }>()
   const known = new Set<string>()
 
   function look({ type, targetId, url }: { type: string; targetId: string; url: string }): void {
-    if (type !== 'page' || url === '' || known.has(targetId) || TOOLS.test(url)) return
+    // The tools are a page only once their window stands.
+    const isTool = DEVELOPER_TOOLS.test(url)
+    if ((type !== 'page' && !isTool) || url === '' || known.has(targetId)) return
+    if (PRINTING.test(url) || (isTool && isDevelopment)) return
     known.add(targetId)
     const request = expected.get(url)
     expected.delete(url)
@@ -39,7 +43,7 @@ export function watchPages(root: Session): PageWatch {
       expected.set(url, opened)
       const timer = setTimeout(() => {
         expected.delete(url)
-        opened.reject(new Error('The window did not open'))
+        opened.reject(new Error('浏览器没有打开窗口，请重试'))
       }, OPEN_TIMEOUT_MS)
       return opened.promise.finally(() => clearTimeout(timer))
     },

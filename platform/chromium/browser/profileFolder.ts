@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createProcessFolder, listAbandonedFolders } from '../../processFolders.ts'
@@ -20,6 +20,28 @@ export function createProfileFolder(preferences: Record<string, unknown>): strin
   return folder
 }
 
+/** By these a further start of the browser finds the running one. Without them it would open one of its own. */
+const LINKS = process.platform === 'win32' ? [] : ['SingletonLock', 'SingletonCookie', 'SingletonSocket']
+
+/** The system may clear out what looks old among the temporary files, and so may its user. */
+export function isProfileWhole(folder: string): boolean {
+  try {
+    for (const link of LINKS) readlinkSync(join(folder, link))
+    return existsSync(join(folder, LINKS.at(-1) ?? ''))
+  } catch {
+    return false
+  }
+}
+
+/** What the browser prints goes through its temporary files, whose folder may have been cleared away. */
+export function restoreProfileFolder(folder: string): void {
+  try {
+    mkdirSync(folder, { mode: 0o700 })
+  } catch {
+    // It is there, as nearly always.
+  }
+}
+
 /** The name of a socket has 103 bytes at most, and the browser opens one in a folder of its temporary files. */
 const LONGEST_FOLDER = 103 - '/org.chromium.Chromium.123456/SingletonSocket'.length
 
@@ -27,6 +49,14 @@ const LONGEST_FOLDER = 103 - '/org.chromium.Chromium.123456/SingletonSocket'.len
 export function keepTemporaryFilesIn(profileFolder: string): NodeJS.ProcessEnv {
   if (process.platform === 'win32') return { TEMP: profileFolder, TMP: profileFolder }
   return Buffer.byteLength(profileFolder) <= LONGEST_FOLDER ? { TMPDIR: profileFolder } : {}
+}
+
+/** What a further start of the browser leaves for its statistics once it has ended: 4 MB for each window. */
+export async function removeStatistics(profileFolder: string): Promise<void> {
+  const statistics = join(profileFolder, 'DeferredBrowserMetrics')
+  await rm(statistics, { recursive: true, force: true, maxRetries: 5 }).catch(() => {
+    // They go with the next window's.
+  })
 }
 
 /** The browser's helpers may still write for a moment after it has ended. */

@@ -24,7 +24,7 @@ ${startScript(dialog)}`
 <html lang="zh-CN" class="${place}">
 <head>
 <meta charset="utf-8">
-<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'; img-src data:">
 <title>${escapeHtml(dialog.job.title)}</title>
 <style>${dialogStyle}</style>
 </head>

@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import type { Frame, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { drivePage } from '../../../test/support/pageDriver.ts'
@@ -28,6 +28,7 @@ beforeAll(async () => {
     isPackaged: true,
     title: '凭证',
     uiFolder,
+    iconFile: resolve(import.meta.dirname, '../../../resources/icon.svg'),
     bridges: { main: '', printPreview: '' },
     headless: true,
   })
@@ -141,6 +142,7 @@ test('a new password is asked twice, without a window', async () => {
     .waitForTarget((one) => one.type() === 'page' && one.url().startsWith('https://dialog.invalid/'))
   const dialog = (await target.page())!
   await dialog.waitForSelector('#second')
+  await dialog.$eval('link[rel=icon]', ({ href }) => Object.assign(new Image(), { src: href }).decode())
   await dialog.keyboard.press('Enter')
   await dialog.waitForSelector('::-p-text(请输入密码)')
   await dialog.type('#first', '甲1')

@@ -23,23 +23,19 @@ export function numberAddress(address: string, count: number): string {
   return Object.assign(new URL(address), { username: `window-${count}` }).href
 }
 
-export const pageGoneDocument: ServedDocument = {
-  read: async () =>
-    `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>页面已停止工作</title>
+const LOST_PAGE = `<!doctype html><html lang="zh-CN"><meta charset="utf-8"><title>页面已停止工作</title>
 <style>body{font:14px/20px system-ui,sans-serif;color:#1c2733;display:grid;place-items:center;height:90vh}</style>
-<p>页面已停止工作，尚未保存的修改可能已丢失。请关闭窗口后重新打开。</p></html>`,
-  headers: {
-    'content-security-policy': `default-src 'none'; style-src 'unsafe-inline'; frame-src ${PANEL_ORIGIN}`,
-  },
+<p>页面已停止工作，尚未保存的修改可能已丢失。请关闭窗口后重新打开。</p></html>`
+
+export function describeLostPage(iconFile?: string): ServedDocument {
+  const policy = `default-src 'none'; style-src 'unsafe-inline'; img-src data:; frame-src ${PANEL_ORIGIN}`
+  return { read: () => addIcon(LOST_PAGE, iconFile), headers: { 'content-security-policy': policy } }
 }
 
 /** What a window shows until its own page has loaded. */
-export function buildBlankHtml(title: string): string {
-  return `<title>${escapeHtml(title)}</title><body style="background:#f5f7f9">`
-}
-
 export function describeBlankPage(title: string, iconFile?: string): ServedDocument {
-  return { read: () => addIcon(buildBlankHtml(title), iconFile), headers: {} }
+  const html = `<title>${escapeHtml(title)}</title><body style="background:#f5f7f9">`
+  return { read: () => addIcon(html, iconFile), headers: {} }
 }
 
 export interface PageDocument extends ServedDocument {

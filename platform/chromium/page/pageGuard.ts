@@ -23,6 +23,8 @@ export function guardPage({ asksToClose, minWidth, minHeight, isDevelopment }: G
     if (event.keyCode === 229) return false
     const key = event.key.toLowerCase()
     if (/^(f\d+|browser\w+|launch\w+)$/.test(key)) return key !== 'f11'
+    // The browser's task manager would end the page without a question.
+    if (key === 'escape' && event.shiftKey) return true
     // Ctrl with Alt types characters on many keyboards.
     if (event.altKey && event.ctrlKey) return false
     if (event.altKey) return !isMac && /^(arrowleft|arrowright|home|d|e|f)$/.test(key)

@@ -1,4 +1,5 @@
 import type { Session } from '../browser/browserPipe.ts'
+import { findRestriction } from '../browser/restrictions.ts'
 
 export interface PageLoader {
   /** Resolves when the page and all that belongs to it have loaded. */
@@ -16,6 +17,18 @@ const ATTEMPTS = 3
 interface Load {
   loaderId?: string
   end: PromiseWithResolvers<void>
+}
+
+/** Gives the order again when something has come between. Resolves with the name of the load that has begun. */
+export async function navigate(
+  order: () => Promise<{ loaderId?: string; errorText?: string }>,
+): Promise<string | undefined> {
+  for (let attempt = 1; ; attempt++) {
+    const { loaderId, errorText } = await order()
+    if (!errorText) return loaderId
+    if (errorText !== ABORTED || attempt === ATTEMPTS)
+      throw findRestriction(errorText) ?? new Error(errorText)
+  }
 }
 
 export function createPageLoader(session: Session, mainFrameId: string): PageLoader {
@@ -42,16 +55,16 @@ export function createPageLoader(session: Session, mainFrameId: string): PageLoa
   }
 
   /** The page that is left is asked before the browser answers. */
-  async function navigate(own: Load, url: string): Promise<void> {
-    for (let attempt = 1; current === own; attempt++) {
+  async function leaveFor(own: Load, url: string): Promise<void> {
+    const loaderId = await navigate(async () => {
       isLeaving = true
-      const { loaderId, errorText } = await session.send('Page.navigate', { url })
-      if (current !== own) return
+      const answer = await session.send('Page.navigate', { url })
+      if (current !== own) return {}
       isLeaving = false
-      own.loaderId = loaderId
-      if (!errorText) return settle()
-      if (errorText !== ABORTED || attempt === ATTEMPTS) fail(new Error(errorText))
-    }
+      return answer
+    })
+    own.loaderId = loaderId
+    settle()
   }
 
   return {
@@ -63,7 +76,7 @@ export function createPageLoader(session: Session, mainFrameId: string): PageLoa
       own.end.promise.catch(() => {})
       // The browser takes no order twice: on its way to an address it would refuse to go there.
       if (isInterrupting) await session.send('Page.stopLoading')
-      await navigate(own, url)
+      await leaveFor(own, url).catch((error) => current === own && fail(error))
       await own.end.promise
       // Nothing lies behind the page to go back to, and its own script may close the window.
       await session.send('Page.resetNavigationHistory')

@@ -4,6 +4,8 @@ import type { Session } from '../browser/browserPipe.ts'
 import type { ChromiumWindow, WindowPage } from '../chromiumWindow.ts'
 import type { Engine } from '../engine.ts'
 import { PANEL_ORIGIN } from '../page/pageDocuments.ts'
+import { addIcon } from '../page/pageIcon.ts'
+import { navigate } from '../page/pageLoader.ts'
 import { buildGuardScript } from '../page/pageScripts.ts'
 import type { PageServer } from '../page/pageServer.ts'
 import { addPanelFrame, type PanelFrame } from './panelFrame.ts'
@@ -11,6 +13,7 @@ import { linkPanel, panelScript } from './panelLink.ts'
 
 export interface PanelHost {
   server: PageServer
+  iconFile?: string
   findWindow(window: AppWindow): ChromiumWindow
   openPage(size: { width: number; height: number }): Promise<WindowPage>
 }
@@ -24,7 +27,10 @@ export function createPanels(host: PanelHost): Pick<Engine, 'coverWindow' | 'ope
   function serve(html: string): { address: string; stop(): void } {
     const address = `${PANEL_ORIGIN}/${randomUUID()}`
     const whole = html.replace('<head>', () => `<head><script>${guardScript};${panelScript}</script>`)
-    return { address, stop: host.server.serve(address, { read: async () => whole, headers: {} }) }
+    return {
+      address,
+      stop: host.server.serve(address, { read: () => addIcon(whole, host.iconFile), headers: {} }),
+    }
   }
 
   return {
@@ -61,7 +67,12 @@ export function createPanels(host: PanelHost): Pick<Engine, 'coverWindow' | 'ope
         void (await page.browser.root.send('Target.closeTarget', { targetId: page.targetId }).catch(() => {}))
       const panel = await linkPanel(page, onMessage, remove)
       panel.onceClosed(stop)
-      await page.session.send('Page.navigate', { url: address })
+      try {
+        await navigate(() => page.session.send('Page.navigate', { url: address }))
+      } catch (error) {
+        await remove()
+        throw error
+      }
       return panel
     },
   }

@@ -1,0 +1,56 @@
+import { chmodSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
+import type { BrowserStart } from '../engine.ts'
+import { createPageLoader } from '../page/pageLoader.ts'
+import { startBrowser } from './browserProcess.ts'
+
+async function openPage(options: Omit<BrowserStart, 'headless'>) {
+  const browser = await startBrowser({ headless: true, ...options })
+  onTestFinished(() => browser.close())
+  const page = await browser.openPage({ url: 'about:blank#1', width: 800, height: 600 })
+  return { ...browser, ...page }
+}
+
+test.each([
+  [false, 0],
+  [true, 1],
+])("the browser's tools are a developer's alone (%s)", async (isDevelopment, count) => {
+  const { root, targetId } = await openPage({ isDevelopment })
+  await root.send('Target.openDevTools', { targetId })
+  const readTools = async () => {
+    const { targetInfos } = await root.send('Target.getTargets')
+    return targetInfos.filter(({ url }) => url.startsWith('devtools:'))
+  }
+  await vi.waitFor(async () => expect(await readTools()).toHaveLength(count), 15_000)
+})
+
+const RESTRICTED = {
+  name: 'WindowsUnavailableError',
+  message: expect.stringMatching(/公司策略.*ZELKACC_BROWSER/),
+}
+
+test.each([
+  ['its tools are forbidden', { devtools: { availability: 2 } }],
+  ['it may open no address', { policy: { url_blocklist: ['*'] } }],
+])('a browser that a company has restricted is named: %s', async (_, preferences) => {
+  const load = async () => {
+    const { session, targetId } = await openPage({ preferences })
+    await createPageLoader(session, targetId).load('https://app.invalid/')
+  }
+  await expect(load()).rejects.toMatchObject(RESTRICTED)
+})
+
+test.skipIf(process.platform === 'win32')(
+  'a browser that may not be driven is not waited for, but named',
+  async () => {
+    const executable = join(createTemporaryFolder(), 'chromium')
+    const words = 'DevTools remote debugging is disallowed by the system admin.'
+    writeFileSync(executable, `#!/bin/sh\necho '${words}' >&2\nexec sleep 50\n`)
+    chmodSync(executable, 0o755)
+    vi.stubEnv('ZELKACC_BROWSER', executable)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    await expect(startBrowser({ headless: true })).rejects.toMatchObject(RESTRICTED)
+  },
+)
