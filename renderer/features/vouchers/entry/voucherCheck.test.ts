@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createEmptyRow, type VoucherEntryGridRow } from './grid/gridRow.ts'
+import { typeAmount } from './grid/rowEditing.ts'
 import { checkVoucher } from './voucherCheck.ts'
 import { getDefaultVoucherDateForNewVoucher } from './voucherDate.ts'
 
@@ -28,6 +29,15 @@ test.each([
   if (typeof expected === 'string') expect(check).toEqual({ error: expected })
   else if (typeof expected === 'number') expect(check).toMatchObject({ rows: { length: expected } })
   else expect(check).toEqual({ rows: expected })
+})
+
+test('an entry whose amount was refused is not left out as an empty row, until its cell is emptied', () => {
+  const refused = typeAmount([DEBIT, entry('6601', '', ''), CREDIT], 1, 'debit', '-888')
+  expect(checkVoucher('2026-03-31', refused, MARCH)).toEqual({
+    error: '第 2 行金额不能含“-”，请清空此格后重新输入',
+  })
+  const emptied = typeAmount(refused, 1, 'debit', '')
+  expect(checkVoucher('2026-03-31', emptied, MARCH)).toEqual({ rows: [DEBIT, CREDIT] })
 })
 
 test.each([

@@ -14,6 +14,7 @@ export function checkVoucher(
   const rows = filterVoucherRowsForSave(gridRows)
   if (rows.length < 2) return { error: '至少需要两条有效分录' }
   for (const [index, row] of rows.entries()) {
+    if (row.amountFault) return { error: `第 ${index + 1} 行${row.amountFault}` }
     if (!row.subjectCode) return { error: `第 ${index + 1} 行缺少会计科目` }
     if (hasPositiveAmount(row.debit) && hasPositiveAmount(row.credit)) {
       return { error: `第 ${index + 1} 行借贷不能同时填写` }

@@ -49,7 +49,7 @@ export function AmountField({ value, onType, onKeyDown, ...rest }: AmountFieldPr
     const deletesComma = event.key === 'Backspace' && comma.current === value.length
     if (deletesComma) event.preventDefault()
     if (deletesComma || event.key === '=') comma.current = null
-    if (isClosed.current && ['Backspace', 'Delete'].includes(event.key)) {
+    if ((isClosed.current || value === '') && ['Backspace', 'Delete'].includes(event.key)) {
       event.preventDefault()
       open()
       onType('')

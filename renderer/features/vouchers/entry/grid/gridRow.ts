@@ -15,6 +15,8 @@ export interface VoucherEntryGridRow {
   /** Amounts are texts in yuan, and empty where there is none. */
   debit: string
   credit: string
+  /** Why the last amount was refused, while the row has none. */
+  amountFault: string
   cashFlowItemId: number | null
   /** Had by the subject over which something was typed. It comes back with that subject. */
   formerItem: { subjectCode: string; cashFlowItemId: number | null } | null
@@ -37,6 +39,7 @@ export function createEmptyRow(): VoucherEntryGridRow {
     subjectName: '',
     debit: '',
     credit: '',
+    amountFault: '',
     cashFlowItemId: null,
     formerItem: null,
     isCashFlow: false,
@@ -75,9 +78,10 @@ export function isOppositeDirection(left: VoucherEntryGridRow, right: VoucherEnt
   return arePositive(left.debit, right.credit) || arePositive(left.credit, right.debit)
 }
 
-/** The rows that make the voucher: those with an amount. */
+/** The rows that make the voucher: those with an amount, and an entry whose amount was refused. */
 export function filterVoucherRowsForSave(rows: VoucherEntryGridRow[]): VoucherEntryGridRow[] {
-  return rows.filter((row) => hasPositiveAmount(row.debit) || hasPositiveAmount(row.credit))
+  const isRefused = (row: VoucherEntryGridRow) => row.amountFault !== '' && row.subjectCode !== ''
+  return rows.filter((row) => hasPositiveAmount(row.debit) || hasPositiveAmount(row.credit) || isRefused(row))
 }
 
 /**

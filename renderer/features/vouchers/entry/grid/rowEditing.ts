@@ -1,5 +1,5 @@
 import { AMOUNT_PATTERN, readAmountCents } from '../../../../../shared/money.ts'
-import { asksForBalance, readAmountText } from './amountText.ts'
+import { asksForBalance, findAmountFault, readAmountText } from './amountText.ts'
 import { createEmptyRow, hasNonSummaryContent, toAmountText, type VoucherEntryGridRow } from './gridRow.ts'
 
 type Rows = VoucherEntryGridRow[]
@@ -29,11 +29,15 @@ export function changeRow(rows: Rows, rowIndex: number, changes: Partial<Voucher
 
 /** A text that is no amount leaves the cell as it was. An amount on one side empties the other. */
 export function typeAmount(rows: Rows, rowIndex: number, side: AmountSide, text: string): Rows {
-  if (text === '') return changeRow(rows, rowIndex, { [side]: '' })
+  if (text === '') return changeRow(rows, rowIndex, { [side]: '', amountFault: '' })
   if (asksForBalance(text)) return autoBalance(rows, rowIndex, side)
   const amount = readAmountText(text)
-  if (!AMOUNT_PATTERN.test(amount)) return rows
-  return changeRow(rows, rowIndex, { debit: '', credit: '', [side]: amount })
+  if (AMOUNT_PATTERN.test(amount)) {
+    return changeRow(rows, rowIndex, { debit: '', credit: '', [side]: amount, amountFault: '' })
+  }
+  const row = rows[rowIndex]
+  const isEmpty = row?.debit === '' && row.credit === ''
+  return isEmpty ? changeRow(rows, rowIndex, { amountFault: findAmountFault(text)?.text ?? '' }) : rows
 }
 
 /** Gives the row the amount that is missing on this side of the voucher, if one is. */
