@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { type ClosingBooks, openClosingBooks } from '../../../test/support/features/closingBooks.ts'
+import { createSubjectCommand } from '../../commands/accounts/accountCommands.ts'
 import { listInitialBalancesCommand } from '../../commands/accounts/initialBalanceCommands.ts'
 import { executeCarryForwardCommand, reopenPeriodCommand } from '../../commands/closing/periodCommands.ts'
 import { writeSystemSetting } from '../settings/systemSettings.ts'
@@ -25,6 +26,11 @@ async function prepareLateCarryForward(books: ClosingBooks): Promise<void> {
   await books.enter('2025-11')
   writeSystemSetting(books.db, 'allow_same_maker_auditor', '1')
 }
+
+const MOVED = { 1122: 0, 112201: 100 }
+
+const addSubAccount = ({ run }: ClosingBooks) =>
+  run(createSubjectCommand, { parentCode: '1122', code: '112201', name: '甲公司' })
 
 // The ledger starts in 2025-11 with the opening above. Each case names the rows of 2026-01, and those of 2027-01
 // where they differ.
@@ -186,6 +192,30 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
     },
     { 1122: 0, 1123: 100 },
     { 1123: 100, 4001: -100 },
+  ],
+  [
+    'a balance was moved to a sub-account behind an open December, and late vouchers meet both',
+    async (books) => {
+      const late = await books.book({ 1122: 7, 1403: -7 }, { status: 1 })
+      await addSubAccount(books)
+      await books.saveOpening('2026-01', MOVED)
+      await books.book({ 112201: -30, 1403: 30 })
+      await books.act('bookkeep', late)
+      await books.close('2026-12')
+    },
+    { 1122: 7, 112201: 70, 1403: 23, 4001: -100 },
+  ],
+  [
+    'a balance was moved to a sub-account behind closed Decembers, and a late voucher meets it there',
+    async (books) => {
+      await addSubAccount(books)
+      const late = await books.book({ 112201: -30, 1403: 30 }, { status: 1 })
+      await closeBothYears(books)
+      await books.saveOpening('2026-01', MOVED)
+      await books.act('bookkeep', late)
+    },
+    { 1122: 0, 112201: 70, 1403: 30, 4001: -100 },
+    { 112201: 70, 1403: 30, 4001: -100 },
   ],
   [
     'the earlier December is closed over amounts that were typed by hand',
