@@ -61,13 +61,16 @@ test('neither a late preview nor the ticked box goes along to another ledger', a
   expect(await user.readPage()).toContain('结转金额：0.00')
 })
 
-test('the question names what the books hold at the press, and a double click executes once', async () => {
+test('the question names what the books hold until it is answered, and a double click executes once', async () => {
   await user.chooseLedger(COMPANY)
   await user.press('checkbox', '未记账凭证')
   await user.see('结转金额：500.00')
   await books.book({ 1122: 20, 6001: -20 }, { status: 0 })
   await doubleClick('执行结转')
   await user.see('结转金额 520.00。是否继续？')
+  await books.book({ 1122: 10, 6001: -10 }, { status: 0 })
+  await user.press('button', '确定')
+  await user.see('结转金额 530.00。是否继续？')
   await doubleClick('确定')
   await user.see('损益结转完成')
   expect(await user.readPage()).not.toContain('是否继续')

@@ -54,14 +54,23 @@ export function useSettlement({ ledger, period, includeUnpostedVouchers }: Settl
     onFailure: (error) => setMessage(failureMessage(error, '加载损益结转预览失败')),
   })
 
-  /** Vouchers may have been posted since the page was opened, so the question names what the books hold now. */
+  /**
+   * Vouchers may have been posted since the page was opened, and while the question stood there. So it names what the
+   * books hold now, and is put again when its answer comes too late for that.
+   */
   async function confirm(place: WorkingPlace): Promise<boolean> {
-    setExecuting(true)
-    await reload()
-    setExecuting(false)
-    const current = latestPreview.current
-    if (!current?.canExecute || !isStillHere(place)) return false
-    return askQuestion(buildExecuteQuestion(current))
+    let confirmed = ''
+    for (;;) {
+      setExecuting(true)
+      await reload()
+      setExecuting(false)
+      const current = latestPreview.current
+      if (!current?.canExecute) return false
+      const question = buildExecuteQuestion(current)
+      if (question === confirmed) return true
+      if (!isStillHere(place) || !(await askQuestion(question))) return false
+      confirmed = question
+    }
   }
 
   async function execute(): Promise<void> {
