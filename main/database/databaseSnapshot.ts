@@ -41,7 +41,15 @@ export function withDatabaseSnapshot<Result>(
     }
     throw new Error('数据库正在变化，无法取得稳定校验副本；请关闭其他实例后重试')
   } finally {
+    removeCopy(folder)
+  }
+}
+
+function removeCopy(folder: string): void {
+  try {
     rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+  } catch {
+    // On Windows a virus scanner may still read it, which says nothing of the books. A later process removes it.
   }
 }
 
