@@ -20,7 +20,7 @@ export function dropSecondClick(): void {
 /** As long as systems wait for the second click of a double click. */
 const SECOND_PRESS_MS = 500
 
-/** The same for Enter and the space bar on one button: the returned function tells whether a click is the second. */
+/** For Enter and the space bar on one button: the returned function tells whether a click is a second press. */
 export function createKeyPresses(): (click: Pick<MouseEvent, 'detail' | 'timeStamp'>) => boolean {
   let lastPress = Number.NEGATIVE_INFINITY
   return ({ detail, timeStamp }) => {

@@ -15,7 +15,7 @@ export interface CommandMetadata {
   sessionEffect: 'login' | 'logout' | 'none'
   /** The requests with which the screens do the same work. */
   uiMethods: RequestName[]
-  /** The same, where the desktop first lets the user choose a file or a folder. */
+  /** Requests for the same work, where the desktop first lets the user choose a file or a folder. */
   uiAssistedMethods: RequestName[]
   promptHints: ('username' | 'password' | 'ledgerId' | 'period')[]
 }

@@ -25,7 +25,7 @@ export function planPageSetup(widths: readonly number[], headRows: number): Part
   }
 }
 
-/** The same, but what is too wide even for a turned sheet goes across several, each with the first column. */
+/** A page set-up in which what is too wide even for a turned sheet goes across several, each with the first column. */
 export function planSpreadPageSetup(widths: readonly number[], headRows: number): Partial<PageSetup> {
   const setup = planPageSetup(widths, headRows)
   const [labelWidth = 0, ...others] = widths

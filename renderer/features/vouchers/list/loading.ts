@@ -29,7 +29,7 @@ export async function loadRows(screen: ListScreen, options?: { trackDiff?: boole
   if (error !== null) screen.store.setState({ message: bad(error) })
 }
 
-/** The same, for a caller who has something to tell: answers what went wrong, or null. */
+/** Loads the vouchers for a caller who has something to tell: answers what went wrong, or null. */
 export async function reloadRows(
   { store, beginRows }: ListScreen,
   { trackDiff = false }: { trackDiff?: boolean } = {},
