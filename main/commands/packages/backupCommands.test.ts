@@ -18,6 +18,7 @@ import {
   addAttachment,
   addWallpaper,
   backUp,
+  editManifest,
   type Installation,
   listValues,
   openInstallation,
@@ -293,6 +294,16 @@ test('what others have put into a package outlives it, and is named', async () =
   )
   const left = (readdirSync(packagePath, { recursive: true }) as string[]).sort()
   expect(left).toEqual(['electronic-vouchers', '报表', ...foreign].map((name) => join(name)).sort())
+})
+
+test('another backup that was copied over an older one stays whole', async () => {
+  addAttachment(admin, ledgerId, { name: '发票.pdf', text: 'invoice' })
+  const { backupId, backupPath, manifestPath, packagePath } = await backUp(admin, ledgerId)
+  await backUp(admin, ledgerId)
+  writeFileSync(join(packagePath, 'newer.db'), '')
+  editManifest({ manifestPath }, { databaseFile: 'newer.db' })
+  const { deletedPaths } = await runCommand(admin, deleteBackupCommand, { backupId })
+  expect(deletedPaths).toEqual([backupPath])
 })
 
 test('a package takes no other package into its folder', async () => {

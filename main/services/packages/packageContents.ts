@@ -23,8 +23,10 @@ export function listBackupPaths({ backupPath, manifestPath }: BackupFiles): OwnP
   const databaseFile = basename(backupPath)
   const manifestName = manifestPath ? basename(manifestPath) : MANIFEST_NAME
   const manifest = fieldsOf(findJsonIn(join(dirname(backupPath), manifestName)))
-  // The records of older releases may lack the manifest, and another program's can bear its name.
-  if (!manifestPath && manifest.databaseFile !== databaseFile) return new Set([databaseFile])
+  // Another backup's, copied into the same folder, may lie there instead. The records of older releases may lack the
+  // manifest, and another program's can bear its name.
+  const describedFile = manifest.databaseFile ?? (manifestPath ? databaseFile : undefined)
+  if (describedFile !== databaseFile) return new Set([databaseFile])
   const files = [manifest.attachments, manifest.settingsAssets].flatMap(listRows)
   const paths = files.map(({ relativePath }) => String(relativePath))
   return new Set([databaseFile, manifestName, ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER, ...paths])
