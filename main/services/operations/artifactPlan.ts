@@ -70,7 +70,13 @@ export function isContainerGivenUp({ compensation, recoveryPlan }: FileOperation
  */
 export function isOutOfReach({ recoveryPlan }: FileOperationRecord): boolean {
   const { parent } = recoveryPlan as Partial<ArtifactRecoveryPlan>
-  if (!parent || pathExists(parent)) return false
+  if (!parent) return false
+  try {
+    if (pathExists(parent)) return false
+  } catch {
+    // A stick that was pulled while it was in use, or a card reader without its card.
+    return true
+  }
   try {
     assertPossiblePath(parent)
     return true

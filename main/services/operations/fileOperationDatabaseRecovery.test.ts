@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -112,23 +112,27 @@ test.each<[object[], string]>([
   expect(journal.getRecoveryRecord(identity.operationId)).toBeUndefined()
 })
 
-test('what was cut off on a lost memory stick bars a replacement only if the books tell of it', () => {
-  const [lease, lost] = [journal.tryAcquire()!, identityOf()]
-  journal.plan(lease, lost)
-  const parent = join(books.folder, 'stick')
-  journal.saveRecoveryPlan(lease, lost.operationId, { parent, directory: 'operation-1' })
-  journal.transition(lease, lost.operationId, 'recovery_required')
-  lease.release()
-  importLedger()
+test.each(['missing', 'unreadable'])(
+  'what was cut off on a %s memory stick bars a replacement only if the books tell of it',
+  (name) => {
+    symlinkSync(join(books.folder, 'unreadable'), join(books.folder, 'unreadable'), 'junction')
+    const [lease, lost] = [journal.tryAcquire()!, identityOf()]
+    journal.plan(lease, lost)
+    const parent = join(books.folder, name, 'stick')
+    journal.saveRecoveryPlan(lease, lost.operationId, { parent, directory: 'operation-1' })
+    journal.transition(lease, lost.operationId, 'recovery_required')
+    lease.release()
+    importLedger()
 
-  const { journalId } = journal
-  const { operationId, requestHash } = lost
-  const marker = { operationId, journalId, requestHash, resultDigest: requestHash }
-  auditedTransaction(reopen(), () => recordFileOperationCommit(db, marker))
-  expect(() => importLedger()).toThrow(
-    `${join(parent, 'operation-1')}。请接上所在的磁盘；磁盘已丢失时，请重新建立上级文件夹`,
-  )
-})
+    const { journalId } = journal
+    const { operationId, requestHash } = lost
+    const marker = { operationId, journalId, requestHash, resultDigest: requestHash }
+    auditedTransaction(reopen(), () => recordFileOperationCommit(db, marker))
+    expect(() => importLedger()).toThrow(
+      `${join(parent, 'operation-1')}。请接上所在的磁盘；磁盘已丢失时，请重新建立上级文件夹`,
+    )
+  },
+)
 
 test('a marker outside the transaction of the candidate is refused', () => {
   const lifecycle = new FileOperationLifecycle(journal, db)
