@@ -494,6 +494,18 @@ test('other defaults reach an open screen, but date no voucher that holds anythi
   expect(entry.state().date).toBe('2026-03-01')
 })
 
+test('by period_start the next voucher is dated at once, before the others of the period are known', async () => {
+  books.defaults.new_voucher_date_strategy = 'period_start'
+  const entry = openEntry()
+  await entry.refresh()
+  await settle()
+  entry.handleDateChange('2026-03-25')
+  entry.typeVoucher('5')
+  hold('voucher:list')
+  await entry.handleSave()
+  expect(entry.state()).toMatchObject({ date: '2026-03-01', message: { text: '凭证已保存（记-0001）' } })
+})
+
 test('a voucher that is saved before its renamed subject shows is not stored under the new name unseen', async () => {
   const entry = openEntry()
   await entry.refresh()

@@ -1,6 +1,5 @@
 import type { RuntimeDefaults } from '../../../../shared/contracts/requests/settings.ts'
 import type { VoucherEntryRow, VoucherSummaryRow } from '../../../../shared/contracts/requests/voucher.ts'
-import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { describeCoded } from '../../../state/subjects/describeCoded.ts'
 import { createNewVoucher, type EntryState, NOTHING_OPEN, type VoucherOnGrid } from './entryState.ts'
 import {
@@ -13,7 +12,7 @@ import {
 } from './grid/gridRow.ts'
 import { FIRST_CELL } from './grid/rowEditing.ts'
 import type { SubjectChart } from './subjects/subjectChart.ts'
-import { getDefaultVoucherDateForNewVoucher, isDateWithinRange } from './voucherDate.ts'
+import { getDefaultVoucherDateForNewVoucher } from './voucherDate.ts'
 
 type Changes = Partial<EntryState>
 
@@ -25,7 +24,7 @@ export interface StoredVoucher {
 
 /** Clears the grid for the next new voucher. */
 export function clearGrid(state: EntryState, period: string | null): VoucherOnGrid {
-  return { ...createNewVoucher(datePreliminarily(state.date, period)), focus: { ...FIRST_CELL } }
+  return { ...createNewVoucher(datePreliminarily(state, period)), focus: { ...FIRST_CELL } }
 }
 
 /**
@@ -34,7 +33,7 @@ export function clearGrid(state: EntryState, period: string | null): VoucherOnGr
  */
 export function enterPeriod(state: EntryState, period: string | null): Changes {
   if (state.loadedVoucher || !period || state.date.startsWith(period) || holdsAnything(state)) return {}
-  const date = datePreliminarily(state.date, period)
+  const date = datePreliminarily(state, period)
   return { date: state.typedDates[period] ?? date, defaultDate: date, awaitsDefaultDate: true }
 }
 
@@ -54,9 +53,11 @@ function holdsAnything({ electronicSource, rows }: EntryState): boolean {
   return electronicSource !== null || rows.some(hasDraftRowContent)
 }
 
-function datePreliminarily(currentDate: string, period: string | null): string {
-  const range = period ? getPeriodDateRange(period) : null
-  return range && !isDateWithinRange(currentDate, range) ? range.min : currentDate
+/** Until the period's vouchers are known, the one on the grid counts as the last of them. */
+function datePreliminarily({ date, newVoucherDateStrategy }: EntryState, period: string | null): string {
+  if (!period) return date
+  const known = date.startsWith(period) ? [{ voucher_date: date }] : []
+  return getDefaultVoucherDateForNewVoucher(period, known, newVoucherDateStrategy)
 }
 
 /** Takes the period's vouchers in, and from them the date of a new one, unless another was typed meanwhile. */
