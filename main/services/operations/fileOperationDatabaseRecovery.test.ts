@@ -113,7 +113,7 @@ test.each<[object[], string]>([
 })
 
 test.each(['missing', 'unreadable'])(
-  'what was cut off on a %s memory stick bars a replacement only if the books tell of it',
+  'what was cut off on a %s memory stick bars only a restore that would lose its marker',
   (name) => {
     symlinkSync(join(books.folder, 'unreadable'), join(books.folder, 'unreadable'), 'junction')
     const [lease, lost] = [journal.tryAcquire()!, identityOf()]
@@ -122,13 +122,21 @@ test.each(['missing', 'unreadable'])(
     journal.saveRecoveryPlan(lease, lost.operationId, { parent, directory: 'operation-1' })
     journal.transition(lease, lost.operationId, 'recovery_required')
     lease.release()
-    importLedger()
+    const restore = () =>
+      new FileOperationLifecycle(journal, reopen()).executeReplacement(
+        identityOf({ kind: 'backup_restore' }),
+        fileOperationDatabaseRecovery,
+        () => undefined,
+        reopen,
+      )
+    expect(restore).toThrow('数据库替换未提交')
 
     const { journalId } = journal
     const { operationId, requestHash } = lost
     const marker = { operationId, journalId, requestHash, resultDigest: requestHash }
     auditedTransaction(reopen(), () => recordFileOperationCommit(db, marker))
-    expect(() => importLedger()).toThrow(
+    importLedger()
+    expect(restore).toThrow(
       `${join(parent, 'operation-1')}。请接上所在的磁盘；磁盘已丢失时，请重新建立上级文件夹`,
     )
   },

@@ -112,7 +112,7 @@ export class FileOperationLifecycle {
     if (db.isTransaction) throw new Error('数据库替换不得嵌套在事务中')
     return this.#withLease((lease) => {
       const operationId = requireOperationId(identity.operationId)
-      assertOthersSettled(this.#stores, operationId)
+      assertOthersSettled(this.#stores, identity)
       const planned = journal.plan(lease, identity)
       const earlier = this.#settleEarlierRun(
         lease,
@@ -226,13 +226,19 @@ export class FileOperationLifecycle {
 }
 
 /** Only a person can settle what is left, and has to know where to look. */
-function assertOthersSettled({ journal, db }: OperationStores, operationId: string): void {
+function assertOthersSettled(
+  { journal, db }: OperationStores,
+  { operationId, kind }: FileOperationIdentity,
+): void {
+  // A lost memory stick must not bar this for good. If it does come back, its files are settled by the commit marker in
+  // the books, which an import keeps.
+  const isHarmless = (record: FileOperationRecord) =>
+    isOutOfReach(record) && (kind === 'backup_import' || !findFileOperationCommit(db, record.operationId))
   const records = journal
     .listUnsettled()
     .filter((other) => other.operationId !== operationId)
     .map((other) => journal.requireRecord(other.operationId))
-    // A lost memory stick must not bar imports for good. Of what was cut off on it these books know nothing yet.
-    .filter((record) => !isOutOfReach(record) || findFileOperationCommit(db, record.operationId))
+    .filter((record) => !isHarmless(record))
   if (records.length === 0) return
   const folders = records.flatMap((record) => findOperationFolder(record) ?? [])
   const message = '存在尚未恢复完成的文件操作，禁止替换数据库'
