@@ -80,7 +80,15 @@ test('a clerk looks at another month unasked, and is told where vouchers are sti
   }
   await user.typePeriod('2026-11')
   await user.settle(() => {})
+  await user.openFeature('账务处理', '结账')
+  await user.press('button', '执行结账')
+  await user.press('button', '确定')
+  await user.see('是否立即进入')
   expect(await user.readPage()).not.toContain('凭证仍在')
+  await user.press('button', '取消')
+  await user.press('button', '反结账')
+  await user.press('button', '确定')
+  await user.see('反结账完成')
 })
 
 test('the notice follows a close and a reopening, which move the period of the vouchers', async () => {

@@ -44,8 +44,10 @@ export function usePeriodSwitch(user: UserOutput) {
       extendStart(ledger.id, period)
     } catch (failure) {
       // The rows at hand have followed the screens; only the books know.
-      const isListed = await refreshLedgers().then(Boolean, () => false)
-      if (counts()) setRefused({ period, failure, isListed })
+      const ledgers = await refreshLedgers().catch(() => null)
+      // Back in the ledger's own month there was nothing to store.
+      const isThere = ledgers?.some(({ id, current_period }) => id === ledger.id && current_period === period)
+      if (counts() && !isThere) setRefused({ period, failure, isListed: ledgers !== null })
     }
   }
 
