@@ -51,6 +51,7 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
   const browsers = createBrowsers({
     headless: options.headless ?? false,
     isDevelopment: options.isDevelopment,
+    title: options.title,
     applicationId: options.applicationId,
     async prepare({ root, onHelperGone }) {
       onHelperGone(application.tellChildProcessGone)
@@ -67,7 +68,8 @@ export function createChromiumPlatform(options: ChromiumPlatformOptions): Chromi
     server,
     openPage: (window) => {
       const { width, height, x: left, y: top } = window
-      return browsers.openPage(staysOffScreen(window) ? 'hidden' : 'screen', { width, height, left, top })
+      const kind = staysOffScreen(window) ? 'hidden' : 'screen'
+      return browsers.openPage(kind, { width, height, left, top }, window.bridge === 'main')
     },
     preparePage: (page, window) => preparePage(page, window, options),
     askToStopPage,

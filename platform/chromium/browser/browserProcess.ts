@@ -50,17 +50,17 @@ const CANNOT_START =
 
 const START_TIMEOUT_MS = 60_000
 const CLOSE_TIMEOUT_MS = 3000
+/** A helper that outlives the browser may keep its line open. */
+const LAST_WORDS_MS = 1000
 
 /**
- * Starts the installed browser with a profile of its own and no window. So it lives until it is closed: between a
- * dialog of the start and the main window there is no window, and still work to do.
+ * Starts the installed browser with a profile of its own. A first page that comes with the start is on screen sooner
+ * than one that is asked for later, but such a browser ends with its last window. One without lives until it is closed.
  */
-export async function startBrowser({
-  headless,
-  args = [],
-  preferences = {},
-  isDevelopment = false,
-}: BrowserStart): Promise<RunningBrowser> {
+export async function startBrowser(
+  { headless, args = [], preferences = {}, isDevelopment = false }: BrowserStart,
+  firstPage?: PageRequest,
+): Promise<RunningBrowser> {
   const executable = findBrowser()
   if (!executable) throw new WindowsUnavailableError(NO_BROWSER)
   if (!headless && !hasDisplay()) throw new WindowsUnavailableError(NO_DISPLAY)
@@ -69,13 +69,15 @@ export async function startBrowser({
   const isRoot = process.getuid?.() === 0
   const flags = [...buildBrowserFlags({ profileFolder, headless, isRoot }), ...args]
   const starts = createBrowserStarts(executable, { flags, env: keepTemporaryFilesIn(profileFolder) })
-  const child = starts.start(['--no-startup-window'])
+  const child = starts.start(firstPage ? listWindowFlags(firstPage) : ['--no-startup-window'])
   const lastWords = keepLastWords(child.stderr!)
   const helperGone = createListeners<[ChildProcessGone]>()
   watchHelpers(child.stderr!, helperGone.tell)
   const pipe = openBrowserPipe(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const { root } = pipe
   const pages = watchPages(root, { isDevelopment })
+  const firstTarget = firstPage && pages.expect(firstPage.url)
+  firstTarget?.catch(() => {})
 
   const gone = createListeners<[BrowserExit]>()
   let isRunning = true
@@ -93,7 +95,9 @@ export async function startBrowser({
     gone.tell({ code, signal, wasAsked })
   }
   process.on('exit', endAtOnce)
-  child.once('exit', afterExit)
+  // Only at its close has everything been heard that it said, such as the end of its last window.
+  child.once('close', afterExit)
+  child.once('exit', (...exit) => setTimeout(afterExit, LAST_WORDS_MS, ...exit))
   child.once('error', () => afterExit(null, null))
 
   const impatience = setTimeout(starts.killAll, START_TIMEOUT_MS)
@@ -117,6 +121,7 @@ export async function startBrowser({
   await root.send('Target.setDiscoverTargets', { discover: true })
 
   async function openTarget(request: PageRequest): Promise<string> {
+    if (firstTarget && request === firstPage) return firstTarget
     const opened = pages.expect(request.url)
     opened.catch(() => {
       // Whoever waits for the page learns of it.

@@ -1,6 +1,6 @@
 import type { WindowPage } from '../chromiumWindow.ts'
 import type { PageRequest } from '../engine.ts'
-import { BLANK_ADDRESS, numberAddress } from '../page/pageDocuments.ts'
+import { BLANK_ADDRESS, buildBlankHtml, numberAddress } from '../page/pageDocuments.ts'
 import { type BrowserExit, type RunningBrowser, startBrowser } from './browserProcess.ts'
 import { buildSizeFlag } from './windowPlace.ts'
 
@@ -8,8 +8,15 @@ import { buildSizeFlag } from './windowPlace.ts'
 export type BrowserKind = 'screen' | 'hidden'
 
 export interface Browsers {
-  /** Starts the browser when it isn't running. The page opens empty. */
-  openPage(kind: BrowserKind, place: Omit<PageRequest, 'url'>): Promise<WindowPage>
+  /**
+   * Starts the browser when it isn't running. The page opens empty. It may come with that start, which is quicker,
+   * unless work goes on after its window.
+   */
+  openPage(
+    kind: BrowserKind,
+    place: Omit<PageRequest, 'url'>,
+    mayComeWithStart?: boolean,
+  ): Promise<WindowPage>
   close(): Promise<void>
 }
 
@@ -22,6 +29,8 @@ export interface BrowsersOptions {
   /** Shows nothing on the screen, for tests. */
   headless: boolean
   isDevelopment: boolean
+  /** Stands in the title bar of the window that comes with the start. */
+  title: string
 }
 
 export function createBrowsers({
@@ -30,6 +39,7 @@ export function createBrowsers({
   applicationId,
   headless,
   isDevelopment,
+  title,
 }: BrowsersOptions): Browsers {
   // Printing goes through the system's own dialog; the browser's preview would be a window that is none of ours.
   const args = ['--disable-print-preview', ...(applicationId ? [`--class=${applicationId}`] : [])]
@@ -46,12 +56,13 @@ export function createBrowsers({
     return starting
 
     async function startPrepared(): Promise<RunningBrowser> {
-      const browser = await startBrowser({
-        headless: headless || kind === 'hidden',
-        // A browser that was told no size opens a preview maximized whenever the last one was.
-        args: [...args, buildSizeFlag(firstPage)],
-        isDevelopment,
-      })
+      // A browser that was told no size opens a preview maximized whenever the last one was.
+      const options = { args: [...args, buildSizeFlag(firstPage)], isDevelopment }
+      const comesWithStart = firstPage.url.startsWith('data:')
+      const browser = await startBrowser(
+        { headless: headless || kind === 'hidden', ...options },
+        comesWithStart ? firstPage : undefined,
+      )
       browser.onceGone((exit) => {
         forget()
         afterGone(browser, exit)
@@ -77,18 +88,24 @@ export function createBrowsers({
   }
 
   return {
-    async openPage(wanted, place) {
+    async openPage(wanted, place, mayComeWithStart = false) {
       const kind = headless ? 'hidden' : wanted
       const count = ++pageCount
+      // Nothing is served before the browser has been prepared.
+      const comesWithStart = mayComeWithStart && kind === 'screen' && !current.has(kind)
       // A page that nobody sees takes its process over to the next one; a window needs a title and an icon.
-      const url = wanted === 'hidden' ? `about:blank#${count}` : numberAddress(BLANK_ADDRESS, count)
+      const url = comesWithStart
+        ? `data:text/html;charset=utf-8,${encodeURIComponent(buildBlankHtml(title))}`
+        : wanted === 'hidden'
+          ? `about:blank#${count}`
+          : numberAddress(BLANK_ADDRESS, count)
       const request = { url, ...place }
       const browser = await ensureRunning(kind, request)
       try {
         return { ...(await browser.openPage(request)), browser }
       } catch (error) {
         if (browser.isRunning()) throw error
-        // It has just ended.
+        // It was just ending with its last window.
         const next = await ensureRunning(kind, request)
         return { ...(await next.openPage(request)), browser: next }
       }

@@ -33,9 +33,12 @@ export function describeLostPage(iconFile?: string): ServedDocument {
 }
 
 /** What a window shows until its own page has loaded. */
+export function buildBlankHtml(title: string): string {
+  return `<title>${escapeHtml(title)}</title><body style="background:#f5f7f9">`
+}
+
 export function describeBlankPage(title: string, iconFile?: string): ServedDocument {
-  const html = `<title>${escapeHtml(title)}</title><body style="background:#f5f7f9">`
-  return { read: () => addIcon(html, iconFile), headers: {} }
+  return { read: () => addIcon(buildBlankHtml(title), iconFile), headers: {} }
 }
 
 export interface PageDocument extends ServedDocument {
