@@ -7,6 +7,8 @@ export function createTypeAhead() {
   /** Texts, and the keys that do something. */
   let keys: (string | KeyboardEvent)[] = []
   let isComposing = false
+  /** Pressed in the middle of a word, which belongs before it. */
+  let saveAfterWord: KeyboardEvent | null = null
   /** Leads from here into the next voucher, once the word is finished. */
   let enterLater: (() => void) | null = null
   let isTyping = false
@@ -23,6 +25,8 @@ export function createTypeAhead() {
     element?.addEventListener('compositionend', () => {
       isComposing = false
       keepText()
+      if (saveAfterWord && hasFocus()) keys.push(saveAfterWord)
+      saveAfterWord = null
       if (enterLater) void typeInto(enterLater)
     })
   }
@@ -32,7 +36,8 @@ export function createTypeAhead() {
     if (!isSave && !['Enter', 'Tab', 'Backspace'].includes(event.key)) return
     event.preventDefault()
     event.stopPropagation()
-    keys.push(event)
+    if (isComposing) saveAfterWord = event
+    else keys.push(event)
   }
 
   function keepText() {
@@ -51,8 +56,9 @@ export function createTypeAhead() {
   /** The voucher was refused and stands there as before: none of the keys was meant for it. */
   function close() {
     if (isTyping || enterLater) return
-    keys = []
+    // A word that is cut off here goes with the keys before it.
     field?.blur()
+    keys = []
   }
 
   /** The next voucher stands, and `enter` gives the focus to it, unless it is closed to changes. */
