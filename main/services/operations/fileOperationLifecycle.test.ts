@@ -211,6 +211,19 @@ test('an operation whose files a person has taken away does not stay open for go
   expect(journal.listUnsettled()).toEqual([])
 })
 
+test('what a lost memory stick keeps open is told once, not at every start', () => {
+  const identity = identityOf()
+  const stick = join(books.folder, 'stick')
+  const loseStick = ({ operationId }: FileOperationIdentity, lease: FileOperationLease) => {
+    prepareFileOperationArtifact(journal, lease, operationId, stick, () => rmSync(stick, { recursive: true }))
+  }
+  expect(() => run(identity, logBackup, loseStick)).toThrow('请接上它所在的磁盘')
+  const told = listStates(identity.operationId)
+  expect(told.at(-1)).toBe('recovery_required')
+  expect(recoverArtifacts()).toMatchObject({ recovered: 0, manual: 1 })
+  expect(listStates(identity.operationId)).toEqual(told)
+})
+
 test('a marker of another journal stops the recovery', async () => {
   const identity = identityOf()
   const other = await startOther(identity, 'committed')

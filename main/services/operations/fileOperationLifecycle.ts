@@ -166,6 +166,11 @@ export class FileOperationLifecycle {
         }
         try {
           const record = journal.requireRecord(operationId)
+          // The audit log tells it once, and not at every start until the stick is back.
+          if (record.compensation === 'failed' && isOutOfReach(record)) {
+            counts.manual += 1
+            continue
+          }
           const handler = isContainerGivenUp(record) ? NOTHING_LEFT : handlers[kind as FileOperationKind]
           reconcile(this.#stores, lease, record, handler)
           counts.recovered += 1
