@@ -1,15 +1,16 @@
 import { expect, onTestFinished, test } from 'vitest'
+import { updateLedgerCommand } from '../../../../main/commands/ledgers/ledgerCommands.ts'
 import { openApplicationPage } from '../../../../test/support/applicationPage.ts'
-import { createTestLedger } from '../../../../test/support/books.ts'
+import { createTestLedger, runCommand } from '../../../../test/support/books.ts'
 import { createTestContext } from '../../../../test/support/commandContext.ts'
 import { createPageUser } from '../../../../test/support/pageUser.ts'
 import { openTestDatabase } from '../../../../test/support/testDatabase.ts'
 
-test("a number that is saved while the user goes on to another ledger stays its own ledger's", async () => {
+test("a saved number stays its own ledger's, and leaves the user at the ledger and month where he is", async () => {
   const db = openTestDatabase()
   const admin = createTestContext({ db, isAdmin: true })
   await createTestLedger(admin, { name: '甲协会', standard: 'npo' })
-  await createTestLedger(admin, { name: '乙协会', standard: 'npo' })
+  const otherId = await createTestLedger(admin, { name: '乙协会', standard: 'npo' })
   const { page, hold } = await openApplicationPage(db, admin.actor!)
   onTestFinished(() => page.browser().close())
   const user = createPageUser(page)
@@ -29,4 +30,11 @@ test("a number that is saved while the user goes on to another ledger stays its 
 
   await user.chooseLedger('乙协会（民非）')
   await expect.poll(readNumber).toBe('5222')
+
+  // Meanwhile a colleague has closed the month.
+  await runCommand(admin, updateLedgerCommand, { id: otherId, currentPeriod: '2026-02' })
+  await page.type('#taxpayer-number', '3')
+  await user.press('button', '保存纳税人识别号')
+  await user.see('纳税人识别号已保存')
+  expect(await page.$eval('input[aria-label="选择会计期间"]', ({ value }) => value)).toBe('2026年01月')
 })

@@ -35,9 +35,11 @@ export function useTaxDeclaration(ledger: LedgerRow | null, period: string) {
 
   async function saveTaxpayerIdentificationNumber() {
     if (!ledger) return bad('请先选择账套')
-    await persistTaxpayerIdentificationNumber(ledger.id, enteredNumber)
+    const { id } = ledger
+    await succeeded(bridge.api.ledger.update({ id, taxpayerIdentificationNumber: enteredNumber }))
+    await refreshLedgers()
     const { currentLedger } = useLedgerStore.getState()
-    if (currentLedger?.id === ledger.id) setTypedNumber(getSavedNumber(currentLedger))
+    if (currentLedger?.id === id) setTypedNumber(getSavedNumber(currentLedger))
     return good('纳税人识别号已保存')
   }
 
@@ -67,21 +69,6 @@ export function useTaxDeclaration(ledger: LedgerRow | null, period: string) {
     chooseDirectory: () => start('choose', chooseDirectory),
     exportTemplate: () => start('export', exportTemplate),
   }
-}
-
-/** Whoever has gone on to another ledger meanwhile stays there. */
-async function persistTaxpayerIdentificationNumber(id: number, number: string): Promise<void> {
-  await succeeded(bridge.api.ledger.update({ id, taxpayerIdentificationNumber: number }))
-  await refreshLedgers((ledgers) => {
-    const { currentLedger } = useLedgerStore.getState()
-    if (currentLedger?.id !== id) return undefined
-    return (
-      ledgers.find((ledger) => ledger.id === id) ?? {
-        ...currentLedger,
-        taxpayer_identification_number: number,
-      }
-    )
-  })
 }
 
 /** Year, month and quarter follow the working period. */
