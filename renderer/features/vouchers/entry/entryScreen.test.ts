@@ -126,6 +126,21 @@ test('the next voucher can be typed before its date is known, and a typed date s
   expect(entry.state()).toMatchObject({ date: '2026-03-09', defaultDate: '2026-03-01' })
 })
 
+test('the voucher before a new one is the one that was saved a moment ago', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  await entry.handleSave()
+  await settle()
+  entry.typeVoucher('6')
+  const answerList = hold('voucher:list')
+  await entry.handleSave()
+  const step = entry.handleSwitchVoucher('prev')
+  answerList()
+  await step
+  expect(entry.state().loadedVoucher?.id).toBe(2)
+})
+
 test('what happens after a save has reached the books does not call it into question', async () => {
   const entry = openEntry()
   await entry.refresh()

@@ -24,9 +24,10 @@ export interface EntryScreen {
   followed: string | null
   /** The draft of an electronic voucher that the tab was handed last. */
   handedDraft: ElectronicVoucherDraft | null
-  /** Settle with the load of the defaults, of the subjects, and with the last save. */
+  /** Settle with the load of the defaults, of the subjects, of the period's vouchers, and with the last save. */
   defaults: Promise<void> | null
   subjects: Promise<void> | null
+  vouchers: Promise<void> | null
   lastSave: Promise<boolean> | null
   /** How the last save was told. */
   savedMessage: Message | null
@@ -77,6 +78,7 @@ export function createEntryScreen(
     handedDraft: source,
     defaults: null,
     subjects: null,
+    vouchers: null,
     lastSave: null,
     savedMessage: null,
     dateRefusedAt: -Infinity,

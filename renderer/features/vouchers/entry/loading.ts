@@ -65,7 +65,12 @@ export async function loadPeriodStatus({ ledgerId, store, begin }: EntryScreen):
 }
 
 /** The vouchers among which one steps: those beside the saved voucher, or those before the new one. */
-export async function loadVouchersOfPeriod(screen: EntryScreen): Promise<void> {
+export function loadVouchersOfPeriod(screen: EntryScreen): Promise<void> {
+  screen.vouchers = readVouchersOfPeriod(screen)
+  return screen.vouchers
+}
+
+async function readVouchersOfPeriod(screen: EntryScreen): Promise<void> {
   const { ledgerId, store, begin } = screen
   const period = store.getState().loadedVoucher?.period ?? getActivePeriod()
   const isWanted = begin('vouchers')

@@ -113,6 +113,8 @@ async function followSavedVoucher(screen: EntryScreen): Promise<boolean> {
 
 export async function handleSwitchVoucher(screen: EntryScreen, direction: 'prev' | 'next'): Promise<void> {
   const { store } = screen
+  // Before a new voucher stands the one that was saved a moment ago, and may not be listed yet.
+  if (!store.getState().loadedVoucher) await screen.vouchers
   const state = store.getState()
   if (state.loadingVoucher || state.saving || state.navigableVouchers.length === 0) return
   const position = findNavigationPosition(state)
