@@ -28,6 +28,7 @@ import { startSecondProcess } from '../../../test/support/secondProcess.ts'
 import { listImportStaging } from '../../files/databaseSwitch/importStaging.ts'
 import { issueSession, resolveSessionActor } from '../../security/sessionAuthority.ts'
 import { deleteLedger } from '../../services/ledgers/ledgerDeletion.ts'
+import { appendOperationLog } from '../../services/logs/appendOperationLog.ts'
 import { writeSystemSetting } from '../../services/settings/systemSettings.ts'
 import { listUserPreferences, updateUserPreferences } from '../../services/settings/userPreferences.ts'
 import type { CommandContext } from '../framework/types.ts'
@@ -152,6 +153,8 @@ test('a backup opens its ledger to nobody without a grant, wherever it is found'
   const copyPath = join(books.folder, 'copy')
   cpSync(packagePath, copyPath, { recursive: true })
   const manager = books.signIn({ permissions: { ledger_settings: true } })
+  // The log may have come with an imported package, and say anything.
+  appendOperationLog(admin.db, { ledgerId, userId: manager.actor!.id, module: 'ledger', action: 'delete' })
   for (const source of [{ backupId }, { packagePath }, { packagePath: copyPath }]) {
     expect((await importBackupCommand(manager, source)).error?.code).toBe('UNAUTHORIZED')
   }

@@ -18,10 +18,10 @@ export function findPackedLedgerId(db: DatabaseSync, checksum: string, userId: n
   const row = db
     .prepare(
       `SELECT ledger_id AS ledgerId FROM backup_packages AS package
-       WHERE checksum = ? AND NOT EXISTS (
+       WHERE checksum = ? AND (ledger_id IN (SELECT id FROM ledgers) OR NOT EXISTS (
          SELECT 1 FROM operation_logs AS log
          WHERE log.ledger_id = package.ledger_id AND user_id = ? AND module = 'ledger' AND action = 'delete'
-       )`,
+       ))`,
     )
     .get(checksum, userId)
   return row?.ledgerId as number | undefined
