@@ -58,6 +58,16 @@ test('closing the last window ends the browser and the process, and leaves no fi
   expect(readdirSync(temp)).toEqual([])
 })
 
+test('a process that has closed its browser waits for nothing more', async () => {
+  const main = startSecondProcess(`
+    import { startBrowser } from './platform/chromium/browser/browserProcess.ts'
+    const browser = await startBrowser({ headless: true })
+    await browser.close()
+    console.log(process.getActiveResourcesInfo().filter((resource) => resource === 'Timeout'))
+    process.disconnect()`)
+  expect(await main.ended).toBe('[]\n')
+})
+
 test('a killed process takes its browser along, and the next start clears up after it', async () => {
   const temp = createTemp()
   const killed = startSecondProcess(OPEN_WINDOW, { TMPDIR: temp })

@@ -97,7 +97,7 @@ export async function startBrowser(
   process.on('exit', endAtOnce)
   // Only at its close has everything been heard that it said, such as the end of its last window.
   child.once('close', afterExit)
-  child.once('exit', (...exit) => setTimeout(afterExit, LAST_WORDS_MS, ...exit))
+  child.once('exit', (...exit) => setTimeout(afterExit, LAST_WORDS_MS, ...exit).unref())
   child.once('error', () => afterExit(null, null))
 
   const impatience = setTimeout(starts.killAll, START_TIMEOUT_MS)
