@@ -1,3 +1,8 @@
+/** The top-level subject above a code: these have four digits, and every sub-account's code goes on from its parent's. */
+export function getRootCode(code: string): string {
+  return code.slice(0, 4)
+}
+
 /**
  * By code, the subject into whose figures each one is rolled up: the one it names, else the one with the longest
  * code that its own begins with. Subjects at the top have no entry.

@@ -2,6 +2,7 @@ import type { DatabaseSync } from 'node:sqlite'
 import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
 import { sumAmounts } from '../../../shared/money.ts'
 import { toPeriod } from '../../../shared/periods.ts'
+import { getRootCode } from '../../../shared/subjects/subjectParents.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { listOpeningPeriods } from '../accounts/openingRows.ts'
 import { prepareOpeningWrites, toSides } from '../accounts/openingWrites.ts'
@@ -72,7 +73,7 @@ function listLaterOpenings(db: DatabaseSync, ledgerId: number, after: string) {
  * in the old year.
  */
 function findMovedBalances(typed: readonly [string, bigint][], closings: NetAmounts): NetAmounts {
-  const byTopLevel = Map.groupBy(typed, ([code]) => code.slice(0, 4))
+  const byTopLevel = Map.groupBy(typed, ([code]) => getRootCode(code))
   const moved = [...byTopLevel.values()].filter((rows) => {
     const differences = rows.map(([code, balance]) => balance - (closings.get(code) ?? 0n))
     return sumAmounts(differences) === 0n

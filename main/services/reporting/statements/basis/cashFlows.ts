@@ -1,9 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { ReportScope } from '../../../../../shared/contracts/statement.ts'
+import { getRootCode } from '../../../../../shared/subjects/subjectParents.ts'
 import { addAmount } from './entrySums.ts'
 import { getPriorYearRange, isInRange, type MonthRange, spanRanges } from './monthRange.ts'
 import { readSingleVouchers, type SingleEntry } from './singleVouchers.ts'
-import { getRootCode } from './statementChart.ts'
 import {
   ENTRIES_IN_RANGE,
   isEffective,

@@ -35,11 +35,6 @@ export function readStatementChart(db: DatabaseSync, ledger: StatementLedger): S
   )
 }
 
-/** The top-level subject above a code. The forms name only these, and each stands for all below it. */
-export function getRootCode(code: string): string {
-  return code.slice(0, 4)
-}
-
 /** Turns "these subjects belong to that line" into a look-up by top-level subject. */
 export function indexByRoot<Line>(
   lines: Iterable<readonly [Line, readonly string[]]>,

@@ -1,7 +1,8 @@
 import { isCarryForwardSourceCategory } from '../../../../../shared/subjects/subjectCategoryRules.ts'
+import { getRootCode } from '../../../../../shared/subjects/subjectParents.ts'
 import { type LineNets, listLineRoots } from '../basis/balanceSheetForm.ts'
 import { addAmount } from '../basis/entrySums.ts'
-import { getRootCode, indexByRoot } from '../basis/statementChart.ts'
+import { indexByRoot } from '../basis/statementChart.ts'
 import type { SubjectBalance } from '../basis/subjectBalances.ts'
 import { ASSETS, LIABILITIES_AND_EQUITY } from './balanceSheetLines.ts'
 

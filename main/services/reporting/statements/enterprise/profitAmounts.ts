@@ -1,7 +1,8 @@
 import { sumAmounts } from '../../../../../shared/money.ts'
 import { isCarryForwardSourceCategory } from '../../../../../shared/subjects/subjectCategoryRules.ts'
+import { getRootCode } from '../../../../../shared/subjects/subjectParents.ts'
 import { addAmount, type Movements } from '../basis/entrySums.ts'
-import { getRootCode, indexByRoot, type StatementChart } from '../basis/statementChart.ts'
+import { indexByRoot, type StatementChart } from '../basis/statementChart.ts'
 
 // biome-ignore format: one amount a line
 const ROOTS_BY_AMOUNT = {

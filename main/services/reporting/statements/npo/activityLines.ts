@@ -1,5 +1,6 @@
+import { getRootCode } from '../../../../../shared/subjects/subjectParents.ts'
 import type { Movements } from '../basis/entrySums.ts'
-import { getRootCode, type StatementChart } from '../basis/statementChart.ts'
+import type { StatementChart } from '../basis/statementChart.ts'
 import { type AmountPair, negatePair, sumGains, sumPairs } from './amountPair.ts'
 import type { NetAssetMovements } from './netAssetMovements.ts'
 import type { NgoRestrictionResolver } from './ngoRestriction.ts'

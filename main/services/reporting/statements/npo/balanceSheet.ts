@@ -1,6 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { ReportScope, StatementContent } from '../../../../../shared/contracts/statement.ts'
 import { isCarryForwardSourceCategory } from '../../../../../shared/subjects/subjectCategoryRules.ts'
+import { getRootCode } from '../../../../../shared/subjects/subjectParents.ts'
 import {
   buildPairedRows,
   buildSection,
@@ -10,7 +11,7 @@ import {
 } from '../basis/balanceSheetForm.ts'
 import { addAmount } from '../basis/entrySums.ts'
 import { getYearToDate } from '../basis/monthRange.ts'
-import { getRootCode, indexByRoot, type StatementLedger } from '../basis/statementChart.ts'
+import { indexByRoot, type StatementLedger } from '../basis/statementChart.ts'
 import { createColumns, createStatementHead, createTotal } from '../basis/statementContent.ts'
 import {
   listClosingBalances,

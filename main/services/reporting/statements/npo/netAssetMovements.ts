@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite'
+import { getRootCode } from '../../../../../shared/subjects/subjectParents.ts'
 import type { MonthRange } from '../basis/monthRange.ts'
 import { readSingleVouchers, type SingleVoucher } from '../basis/singleVouchers.ts'
-import { getRootCode } from '../basis/statementChart.ts'
 import { type AmountPair, sumGains, sumPairs } from './amountPair.ts'
 import {
   ADJUSTMENT_ROOT,

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite'
-import { getRootCode } from '../basis/statementChart.ts'
+import { getRootCode } from '../../../../../shared/subjects/subjectParents.ts'
 
 /** Whether a subject is restricted. Refuses one whose nature is unclear: a guess would misstate the net assets. */
 export type NgoRestrictionResolver = (code: string) => boolean
