@@ -261,6 +261,7 @@ test('an older backup goes with its package, one that is gone only when confirme
   expect(await refusalOf({ backupId: 99 })).toMatchObject({ code: 'NOT_FOUND', message: '备份记录不存在' })
   expect((await refusalOf({ backupId: old.backupId, deleteRecordOnly: true }))?.code).toBe('VALIDATION_ERROR')
 
+  writeFileSync(join(old.packagePath, 'Thumbs.db'), '')
   const request = { backupId: old.backupId, operationId: randomUUID() }
   const deletion = await runCommand(admin, deleteBackupCommand, request)
   expect(deletion).toMatchObject({ deletedPhysicalPackage: true, deletedPaths: [old.packagePath] })

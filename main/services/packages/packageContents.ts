@@ -41,6 +41,9 @@ export function listArchivePaths(exportPath: string): OwnPaths {
   ])
 }
 
+/** What Windows and macOS hide in a folder that somebody has looked at. It keeps no folder alive. */
+const FOLDER_VIEWS = ['Thumbs.db', '.DS_Store']
+
 export interface SortedEntries {
   own: string[]
   /** What somebody else has put there. */
@@ -51,6 +54,7 @@ export interface SortedEntries {
 export function sortEntries(packageDir: string, ownPaths: OwnPaths, folder = ''): SortedEntries {
   const sorted: SortedEntries = { own: [], foreign: [] }
   for (const entry of readdirSync(join(packageDir, folder), { withFileTypes: true })) {
+    if (FOLDER_VIEWS.includes(entry.name) && entry.isFile()) continue
     const path = folder ? `${folder}/${entry.name}` : entry.name
     const inner = ownPaths.has(path) && entry.isDirectory() && sortEntries(packageDir, ownPaths, path)
     if (inner && inner.foreign.length > 0) {
