@@ -69,7 +69,10 @@ test('closing the window lists the unsaved edits, leads back to them, and waits 
   await press('前往处理')
   await leaveDialog()
 
-  await press('保存')
+  // Pressed twice on one button, Enter is one press: a second one would end the save.
+  const save = await page.$('::-p-aria([role="button"][name="保存"])')
+  await save!.press('Enter')
+  await save!.press('Enter')
   await ask(2)
   expect(await dialogText()).toContain('正在保存')
   expect(await dialogText()).not.toContain('放弃修改并关闭')

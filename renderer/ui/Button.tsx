@@ -52,7 +52,9 @@ export function Button({
 
   function press(event: MouseEvent<HTMLButtonElement>) {
     if (!repeats && event.detail > 0) dropSecondClick()
-    if (busy || (!repeats && isSecondKeyPress(event))) event.preventDefault()
+    // Enter in a field presses its form's button, too. Whoever types on there asks for something new each time.
+    const hasFocus = event.currentTarget === document.activeElement
+    if (busy || (!repeats && hasFocus && isSecondKeyPress(event))) event.preventDefault()
     else onClick?.(event)
   }
 

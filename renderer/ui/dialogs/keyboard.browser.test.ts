@@ -55,6 +55,15 @@ test('no key is lost behind a dialog that has just been answered', async () => {
   await user.see('凭证已保存（记-0001）')
 })
 
+test('each Enter in a field submits its form, however fast they follow', async () => {
+  await user.openFeature('账务处理', '凭证查询')
+  await page.waitForSelector('[aria-label="摘要关键字"]:focus')
+  await user.type('收⏎款⏎')
+  await user.see('记-0001')
+  await user.type('x⏎')
+  await user.see('暂无数据')
+})
+
 /** One click of a row of them, as the system counts. */
 async function click(clickCount: number) {
   await page.mouse.down({ clickCount } as never)
