@@ -1,5 +1,4 @@
 import type { KeyboardEvent } from 'react'
-import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { bad, good, type Message, parseDate } from '../../../ui/index.ts'
 import type { VoucherPrintLayout } from '../VoucherPrintDialog.tsx'
 import {
@@ -10,7 +9,7 @@ import {
   tickCashFlowRow,
 } from './cashFlow/cashFlowAllocation.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
-import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
+import { type EntryScreen, getActivePeriod, getDaysFor } from './entryScreen.ts'
 import { CASH_FLOW_DIALOG_CLOSED, type EntryState, SUBJECT_DIALOG_CLOSED } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import { findAmountFault } from './grid/amountText.ts'
@@ -100,9 +99,8 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
   }
 
   function handleDateChange(date: string) {
-    const period = getActivePeriod()
     if (!canEdit()) return
-    const changes = changeDate(store.getState(), date, period ? getPeriodDateRange(period) : null)
+    const changes = changeDate(store.getState(), date, getDaysFor(date))
     if (changes.date === undefined) screen.dateRefusedAt = performance.now()
     store.setState(changes)
     loadNextNumber(screen).catch((error) => console.error('load next number failed', error))

@@ -467,6 +467,21 @@ test.each([
   expect(books.vouchers).toHaveLength(1)
 })
 
+test('whoever may only look at another month goes on entering vouchers in the ledger’s own', async () => {
+  const entry = openEntry()
+  await entry.visit('2026-03')
+  entry.typeVoucher('6')
+  const { ledgers, setLedgers } = useLedgerStore.getState()
+  await entry.visit('2026-02')
+  // The books have refused to store the other month.
+  setLedgers(ledgers)
+  entry.handleDateChange('2026-02-07')
+  entry.handleDateChange('2026-03-09')
+  await entry.handleSave()
+  expect(entry.state().message?.text).toBe('凭证已保存（记-0001）')
+  expect(books.vouchers.map(({ voucher_date }) => voucher_date)).toEqual(['2026-03-09'])
+})
+
 test('a voucher typed before its month was read keeps that month', async () => {
   const entry = openEntry()
   const answerList = hold('voucher:list')

@@ -1,11 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { ElectronicVoucherDraft } from '../../../../shared/contracts/requests/electronicVoucher.ts'
-import { isPeriod } from '../../../../shared/periods.ts'
+import { getPeriodDateRange, isPeriod } from '../../../../shared/periods.ts'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { type BeginRequest, createLatestRequest } from '../../../state/requests/latestRequest.ts'
 import type { askQuestion, Message } from '../../../ui/index.ts'
 import type { EditRequest } from './editRequest.ts'
 import { createEntryState, type EntryState } from './entryState.ts'
+import type { DateRange } from './voucherDate.ts'
 
 type RequestKind = 'voucher' | 'vouchers' | 'number' | 'subjects' | 'periodStatus' | 'defaults'
 
@@ -101,4 +102,15 @@ export function createEntryScreen(
 export function getActivePeriod(): string | null {
   const { currentPeriod } = useLedgerStore.getState()
   return isPeriod(currentPeriod) ? currentPeriod : null
+}
+
+/**
+ * The days among which a voucher's date must lie. Whoever may only look at another month still enters vouchers in the
+ * ledger's own.
+ */
+export function getDaysFor(date: string): DateRange | null {
+  const { ledgers, currentLedger } = useLedgerStore.getState()
+  const ownPeriod = ledgers.find(({ id }) => id === currentLedger?.id)?.current_period
+  const period = ownPeriod && date.startsWith(ownPeriod) ? ownPeriod : getActivePeriod()
+  return period ? getPeriodDateRange(period) : null
 }

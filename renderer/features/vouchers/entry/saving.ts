@@ -5,7 +5,6 @@ import type {
   VoucherEntryInput,
   VoucherSummaryRow,
 } from '../../../../shared/contracts/requests/voucher.ts'
-import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { toVoucherLabel } from '../../../../shared/vouchers/voucherLabel.ts'
 import { UNAUDITED } from '../../../../shared/vouchers/voucherStatus.ts'
 import { failureText } from '../../../state/failures/failureText.ts'
@@ -14,7 +13,7 @@ import { bridge } from '../../../state/requests/bridge.ts'
 import { succeeded } from '../../../state/requests/replies.ts'
 import { bad, good, tellLateFailure } from '../../../ui/index.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
-import { type EntryScreen, getActivePeriod, noteDraftBooked } from './entryScreen.ts'
+import { type EntryScreen, getActivePeriod, getDaysFor, noteDraftBooked } from './entryScreen.ts'
 import type { EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import { buildDraftSignature, hasDraftRowContent, padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
@@ -200,5 +199,5 @@ function checkBeforeSaving({ ledgerId }: EntryScreen, state: EntryState) {
   if (ledgerId === null) return { error: '请先创建或选择账套' }
   if (!bridge.isDesktop) return { error: '浏览器预览模式不支持保存凭证，请在桌面客户端中操作' }
   if (readModes(state, period).isClosedPeriod) return { error: buildClosedPeriodEditMessage(period ?? '') }
-  return checkVoucher(state.date, withoutOutdatedItems(state), period ? getPeriodDateRange(period) : null)
+  return checkVoucher(state.date, withoutOutdatedItems(state), getDaysFor(state.date))
 }
