@@ -130,21 +130,21 @@ test('a row whose subject is chosen first takes a summary too', async () => {
 })
 
 test.each([
-  { keys: '-888', amount: '', sign: '-' },
-  { keys: '100+50', amount: '100', sign: '+' },
-  { keys: '100⇥⇤-50', amount: '', sign: '-' },
-  { keys: '1e5', amount: '1', sign: 'e' },
-  { keys: '1.5.25', amount: '1.5', sign: '.' },
+  { keys: '-888', amount: '', refusal: '金额不能含“-”' },
+  { keys: '100+50', amount: '100', refusal: '金额不能含“+”' },
+  { keys: '100⇥⇤-50', amount: '', refusal: '金额不能含“-”' },
+  { keys: '1e5', amount: '1', refusal: '金额不能含“e”' },
+  { keys: '1.5.25', amount: '1.5', refusal: '金额不能含“.”' },
   { keys: '100+⌫200', amount: '200' },
   { keys: '-⌫888', amount: '888' },
   { keys: '-⇥⇤888', amount: '888' },
   { keys: '1,234.56⇥', amount: '1234.56' },
-  { keys: '12,50⇥', amount: '', sign: ',' },
+  { keys: '12,50⇥', amount: '', refusal: '金额中的逗号只能分隔千位' },
   { keys: '12,⌫.5⇥', amount: '12.5' },
-])('$keys in an amount cell makes "$amount"', async ({ keys, amount, sign }) => {
+])('$keys in an amount cell makes "$amount"', async ({ keys, amount, refusal }) => {
   await type(`⏎⏎${keys}`)
   expect((await readFirstRow())[2]).toBe(amount)
-  expect(await readMessage()).toBe(sign ? `金额不能含“${sign}”，请清空此格后重新输入` : '')
+  expect(await readMessage()).toBe(refusal ? `${refusal}，请清空此格后重新输入` : '')
   await press('新建')
 })
 

@@ -27,5 +27,6 @@ export function findAmountFault(text: string): AmountFault | null {
   if (amount === '' || AMOUNT_PATTERN.test(amount) || asksForBalance(text)) return null
   if (/^\d+\.\d+$/.test(amount)) return { text: '金额最多两位小数', closesCell: false }
   const sign = /[^\d.]/u.exec(amount)?.[0] ?? '.'
-  return { text: `金额不能含“${sign}”，请清空此格后重新输入`, closesCell: true }
+  const reason = sign === ',' ? '金额中的逗号只能分隔千位' : `金额不能含“${sign}”`
+  return { text: `${reason}，请清空此格后重新输入`, closesCell: true }
 }
