@@ -14,7 +14,7 @@ import { BusyState, classes, EmptyState, listDrawn } from '../../ui/index.ts'
 import { type AmountCell, type CellKey, findNextCell, getOwnSide } from './amountCells.ts'
 import { GRID_COLUMNS } from './gridColumns.ts'
 import { OpeningLine } from './OpeningLine.tsx'
-import { type AmountSide, filterRows, type OpeningRow } from './openingSheet.ts'
+import { type AmountSide, filterRows, findWantedRow, type OpeningRow } from './openingSheet.ts'
 
 export interface OpeningGridHandle {
   /** Puts the cursor where the amount of a subject stands; without a code, that of the first one. */
@@ -92,7 +92,7 @@ export function OpeningGrid({
 
   useImperativeHandle(ref, () => ({
     enter(code) {
-      const index = code === undefined ? 0 : rows.findIndex((row) => row.code === code)
+      const index = code === undefined ? findWantedRow(rows, keyword) : findIndex(code)
       const row = rows[index]
       if (row) enterCell({ index, side: getOwnSide(row) })
     },

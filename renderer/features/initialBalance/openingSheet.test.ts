@@ -4,6 +4,7 @@ import {
   filterRows,
   findAmountFault,
   findFirstChange,
+  findWantedRow,
   openSheet,
   typeAmount,
 } from './openingSheet.ts'
@@ -68,6 +69,17 @@ test.each([
   { keyword: ' 存款 ', found: ['1002'] },
 ])('"$keyword" finds $found', ({ keyword, found }) => {
   expect(filterRows(SHEET.rows, keyword).map(({ code }) => code)).toEqual(found)
+})
+
+test('Enter leads to the subject whose code was typed, not to one that only holds it', () => {
+  const rows = openSheet([
+    toBalance('112202', '乙公司', 0, 0),
+    toBalance('2202', '应付账款', 0, 0),
+    toBalance('220201', '甲公司', 0, 0),
+  ]).rows
+  expect([' 2202', '公司', ''].map((keyword) => findWantedRow(filterRows(rows, keyword), keyword))).toEqual([
+    1, 0, 0,
+  ])
 })
 
 function toBalance(code: string, name: string, debitCents: number, creditCents: number) {

@@ -95,6 +95,14 @@ export function filterRows(rows: readonly OpeningRow[], keyword: string): readon
   return rows.filter(({ code, name }) => code.includes(wanted) || name.toLowerCase().includes(wantedName))
 }
 
+/** Where Enter leads from the search: whoever types 2202 does not mean 112202, which stands above it. */
+export function findWantedRow(found: readonly OpeningRow[], keyword: string): number {
+  return Math.max(
+    0,
+    found.findIndex(({ code }) => code.startsWith(keyword.trim())),
+  )
+}
+
 /** The rows that differ from the saved ones. */
 export function listTypedRows({ rows, savedRows }: OpeningSheet): readonly OpeningRow[] {
   return rows.filter((row, index) => isChanged(row, savedRows[index]))
