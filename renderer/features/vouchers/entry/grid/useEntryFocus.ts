@@ -30,14 +30,14 @@ export function useEntryFocus(cells: GridCells, wanted: CellAddress | null, isSa
     else cells.typeAhead.close()
   }, [cells, isSavingNew])
 
-  useHeldFocus(cells, pageHold)
+  useLentFocus(cells, pageHold)
 }
 
 /**
  * A field or button that is disabled under the user's hands would lose the focus to nothing. The page takes it, and
  * gives it back when the element can have it again. A fresh page gives it to the first summary.
  */
-function useHeldFocus(cells: GridCells, pageHold: RefObject<PageHold>): void {
+function useLentFocus(cells: GridCells, pageHold: RefObject<PageHold>): void {
   const lastFocused = useRef<HTMLElement | null>(null)
   const isFocusUnderway = useFocusUnderway()
 
