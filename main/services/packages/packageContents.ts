@@ -58,8 +58,8 @@ export function sortEntries(packageDir: string, ownPaths: OwnPaths, folder = '')
     const path = folder ? `${folder}/${entry.name}` : entry.name
     const inner = ownPaths.has(path) && entry.isDirectory() && sortEntries(packageDir, ownPaths, path)
     if (inner && inner.foreign.length > 0) {
-      sorted.own.push(...inner.own)
-      sorted.foreign.push(...inner.foreign)
+      sorted.own = sorted.own.concat(inner.own)
+      sorted.foreign = sorted.foreign.concat(inner.foreign)
     } else {
       const isOwn = inner || (ownPaths.has(path) && entry.isFile())
       sorted[isOwn ? 'own' : 'foreign'].push(join(packageDir, path))

@@ -35,8 +35,8 @@ export function listVoucherSummaries(db: DatabaseSync, query: VoucherListQuery):
 }
 
 /**
- * The vouchers of `listVoucherSummaries`, read a period at a time, so that nobody else waits for a ledger of many years. When books change
- * meanwhile, it is read anew at one moment: a voucher that moves could stand in it twice, or not at all.
+ * The vouchers of `listVoucherSummaries`, read a period at a time, so that nobody else waits for a ledger of many
+ * years. When books change meanwhile, all are read anew at one moment: one that moves could be listed twice, or never.
  */
 export async function listVoucherSummariesInTurns(
   db: DatabaseSync,
