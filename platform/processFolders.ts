@@ -16,10 +16,10 @@ export function listAbandonedFolders(prefix: string): string[] {
 }
 
 /**
- * Every user of the machine can make folders here. One that somebody else can write to could have its parts
- * exchanged for links while it is removed, and take the books with it.
+ * Every user of the machine can make folders among the temporary files. One that somebody else can write to could have
+ * its parts exchanged for links while it is removed, and take the books with it.
  */
-function isPrivateFolder(path: string): boolean {
+export function isPrivateFolder(path: string): boolean {
   try {
     const entry = lstatSync(path)
     // Windows gives each user a temporary folder of their own, and tells neither owner nor rights this way.

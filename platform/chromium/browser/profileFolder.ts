@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { createProcessFolder, listAbandonedFolders } from '../../processFolders.ts'
+import { createProcessFolder, isPrivateFolder, listAbandonedFolders } from '../../processFolders.ts'
 
 const PREFIX = 'zelkacc-browser-'
 
@@ -23,8 +23,12 @@ export function createProfileFolder(preferences: Record<string, unknown>): strin
 /** By these a further start of the browser finds the running one. Without them it would open one of its own. */
 const LINKS = process.platform === 'win32' ? [] : ['SingletonLock', 'SingletonCookie', 'SingletonSocket']
 
-/** The system may clear out what looks old among the temporary files, and so may its user. */
+/**
+ * The system may clear out what looks old among the temporary files, and so may its user. Another user can then make a
+ * folder of the same name.
+ */
 export function isProfileWhole(folder: string): boolean {
+  if (!isPrivateFolder(folder)) return false
   try {
     for (const link of LINKS) readlinkSync(join(folder, link))
     return existsSync(join(folder, LINKS.at(-1) ?? ''))
@@ -53,6 +57,7 @@ export function keepTemporaryFilesIn(profileFolder: string): NodeJS.ProcessEnv {
 
 /** What a further start of the browser leaves for its statistics once it has ended: 4 MB for each window. */
 export async function removeStatistics(profileFolder: string): Promise<void> {
+  if (!isPrivateFolder(profileFolder)) return
   const statistics = join(profileFolder, 'DeferredBrowserMetrics')
   await rm(statistics, { recursive: true, force: true, maxRetries: 5 }).catch(() => {
     // They go with the next window's.
@@ -61,6 +66,7 @@ export async function removeStatistics(profileFolder: string): Promise<void> {
 
 /** The browser's helpers may still write for a moment after it has ended. */
 export function removeProfileFolder(folder: string): void {
+  if (!isPrivateFolder(folder)) return
   try {
     rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 30 })
   } catch {
