@@ -32,6 +32,8 @@ export interface RunningBrowser extends BrowserProcess {
   readonly version: string
   attach(targetId: string): Promise<Session>
   isRunning(): boolean
+  /** A page is open, or will be. */
+  hasPages(): boolean
   /** False once its temporary files have been cleared away. Its pages live on, but it opens no further one. */
   hasProfile(): boolean
   /** Lets it print even then. */
@@ -150,6 +152,7 @@ export async function startBrowser(
     pipe,
     version: product.replace(/^.*\//, ''),
     isRunning: () => isRunning,
+    hasPages: pages.hasPages,
     hasProfile: () => !showsProfile || isProfileWhole(profileFolder),
     readyForPrinting: () => restoreProfileFolder(profileFolder),
     onceGone: (listener) => void gone.add(listener),

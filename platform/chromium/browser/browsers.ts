@@ -77,13 +77,17 @@ export function createBrowsers({
     }
   }
 
-  /** One whose temporary files the system has cleared away keeps its pages, and the next ones go to another. */
+  /**
+   * One whose temporary files the system has cleared away keeps its pages, and the next ones go to another. Without any
+   * it is of no more use.
+   */
   async function ensureRunning(kind: BrowserKind, firstPage: PageRequest): Promise<RunningBrowser> {
     const starting = current.get(kind)
     if (!starting) return start(kind, firstPage)
     const browser = await starting
     if (browser.hasProfile()) return browser
     if (current.get(kind) === starting) current.delete(kind)
+    if (!browser.hasPages()) void browser.close()
     return ensureRunning(kind, firstPage)
   }
 

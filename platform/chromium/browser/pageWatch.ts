@@ -9,6 +9,8 @@ const OPEN_TIMEOUT_MS = 60_000
 export interface PageWatch {
   /** Resolves with the target of the page that opens at this address. */
   expect(url: string): Promise<string>
+  /** A page is open, or will be. */
+  hasPages(): boolean
   /** No further page will open. */
   fail(error: Error): void
 }
@@ -47,6 +49,7 @@ export function watchPages(root: Session, { isDevelopment }: { isDevelopment: bo
       }, OPEN_TIMEOUT_MS)
       return opened.promise.finally(() => clearTimeout(timer))
     },
+    hasPages: () => expected.size + known.size > 0,
     fail(error) {
       for (const request of expected.values()) request.reject(error)
       expected.clear()
