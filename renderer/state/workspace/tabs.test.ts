@@ -60,3 +60,13 @@ test('closing the only tab leaves none active', () => {
   store().closeTab('voucher-entry')
   expect(shown()).toEqual([null])
 })
+
+test('another chart takes the parameters of every page, but not the draft of an electronic voucher', () => {
+  const draft = { sourceRecordId: 2 }
+  open([{ ...ENTRY, params: { editVoucherId: 7, initialElectronicDraft: draft } }, LIST], 'voucher-list')
+  store().restartLedgerPages()
+  const [entry, list] = store().tabs.map(({ params }) => params && Object.entries(params))
+  expect([entry, list]).toEqual([[['initialElectronicDraft', draft]], undefined])
+  // A draft that has been booked is known by its object.
+  expect(entry?.[0]?.[1]).toBe(draft)
+})

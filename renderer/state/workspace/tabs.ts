@@ -1,3 +1,5 @@
+import type { VoucherEntryTabParams } from './tabParams.ts'
+
 /** The kinds of pages. Whoever opens a tab names one of them, and the frame has a page for each. */
 export type PageType =
   | 'Home'
@@ -109,8 +111,19 @@ export function removeTab({ tabs, activeTabId }: OpenTabs, id: string): OpenTabs
 /** Begins every page of the ledger afresh, and without its parameters: they may name subjects that are gone. */
 export function restartLedgerPages(tabs: TabDescriptor[]): TabDescriptor[] {
   return tabs.map((tab) =>
-    isLedgerPage(tab) ? { ...tab, params: undefined, restartCount: (tab.restartCount ?? 0) + 1 } : tab,
+    isLedgerPage(tab)
+      ? { ...tab, params: keepDraft(tab.params), restartCount: (tab.restartCount ?? 0) + 1 }
+      : tab,
   )
+}
+
+/**
+ * The draft of an electronic voucher names no subject, and a voucher saved without it would leave the document unbooked.
+ * It stays the same object, by which a booked one is known.
+ */
+function keepDraft(params: VoucherEntryTabParams = {}): VoucherEntryTabParams | undefined {
+  const { initialElectronicDraft } = params
+  return initialElectronicDraft && { initialElectronicDraft }
 }
 
 /** A menu entry names no parameters and brings a page back with those it had. */
