@@ -1,4 +1,12 @@
-import { appendFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  appendFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, test } from 'vitest'
@@ -163,4 +171,17 @@ test('an older archive is deleted with its originals, but without the files that
   expect(await runCommand(admin, deleteArchiveCommand, { exportId: newest.exportId })).toMatchObject({
     deletedPaths: [join(books.folder, 'vouchers.json')],
   })
+})
+
+test('a newer archive that was moved to the place of an older one outlives the older record', async () => {
+  admin.now = new Date(2027, 0, 1)
+  const older = await archive()
+  admin.now = new Date(2027, 0, 2)
+  const newer = await archive()
+  rmSync(older.exportPath, { recursive: true })
+  renameSync(newer.exportPath, older.exportPath)
+  const moved = readdirSync(older.exportPath, { recursive: true })
+  const { deletedPaths } = await runCommand(admin, deleteArchiveCommand, { exportId: older.exportId })
+  expect(deletedPaths).toEqual([])
+  expect(readdirSync(older.exportPath, { recursive: true })).toEqual(moved)
 })

@@ -118,9 +118,10 @@ export const validateArchiveCommand: Command<PackageVerdict> = (context, payload
 
 export const deleteArchiveCommand: Command<PackageDeletion> = (context, payload) =>
   withCommandResult(context, () =>
-    deletePackage(context, ARCHIVES, payload, ({ export_path: exportPath }, databasePath) => ({
+    deletePackage(context, ARCHIVES, payload, ({ export_path: exportPath, checksum }, databasePath) => ({
       ...getArchivePhysicalPackageStatus(exportPath),
-      planDeletion: () => planPackageDeletion(exportPath, listArchivePaths(exportPath), databasePath),
+      planDeletion: () =>
+        planPackageDeletion(exportPath, listArchivePaths(exportPath, checksum), databasePath),
     })),
   )
 

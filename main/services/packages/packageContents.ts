@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { fieldsOf } from '../../../shared/isRecord.ts'
+import { isRegularFile } from '../../files/fileIdentity.ts'
 import {
   ARCHIVE_FILE_NAMES,
   DATA_FILE_NAMES,
@@ -8,7 +9,7 @@ import {
   ORIGINALS_FOLDER,
 } from './archive/archiveManifest.ts'
 import { ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER } from './backup/backupManifest.ts'
-import { findJsonIn, MANIFEST_NAME } from './packageFiles.ts'
+import { findJsonIn, MANIFEST_NAME, measureFile } from './packageFiles.ts'
 
 /** The files and folders that a package consists of, by their paths in it, with slashes. */
 export type OwnPaths = ReadonlySet<string>
@@ -32,7 +33,11 @@ export function listBackupPaths({ backupPath, manifestPath }: BackupFiles): OwnP
   return new Set([databaseFile, manifestName, ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER, ...paths])
 }
 
-export function listArchivePaths(exportPath: string): OwnPaths {
+export function listArchivePaths(exportPath: string, checksum: string | null): OwnPaths {
+  const manifestPath = join(exportPath, MANIFEST_NAME)
+  // All archives of a year bear the same name, so a newer one may have been moved to this place.
+  const isOther = checksum && isRegularFile(manifestPath) && measureFile(manifestPath).checksum !== checksum
+  if (isOther) return new Set()
   const records = listRows(findJsonIn(join(exportPath, DATA_FILE_NAMES.electronicVouchers)))
   return new Set([
     ...ARCHIVE_FILE_NAMES,
