@@ -424,6 +424,17 @@ test('a pre-filled voucher is not offered again either when its user had left be
   expect(openEntry(source).state().electronicSource).toBeNull()
 })
 
+test('a pre-filled voucher keeps its document until the user lets it go, also without its summary', async () => {
+  await saveEarlierVoucher()
+  const entry = openEntry(SOURCE)
+  await entry.refresh()
+  await settle()
+  entry.updateRow(0, 'summary', '')
+  await entry.handleSwitchVoucher('prev')
+  expect(questions).toEqual(['当前新凭证尚未保存，切换后将丢失输入内容。是否继续？'])
+  expect(entry.state()).toMatchObject({ loadedVoucher: null, electronicSource: SOURCE })
+})
+
 type Entry = ReturnType<typeof openEntry>
 
 /** March has one voucher then, of the 20th. */

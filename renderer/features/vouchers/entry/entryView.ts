@@ -4,7 +4,8 @@ import { UNAUDITED } from '../../../../shared/vouchers/voucherStatus.ts'
 import { isAllocationChanged, listCashFlowCandidates } from './cashFlow/cashFlowAllocation.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import type { EntryState } from './entryState.ts'
-import { buildDraftSignature, hasDraftRowContent } from './grid/gridRow.ts'
+import { buildDraftSignature } from './grid/gridRow.ts'
+import { holdsAnything } from './voucherOnGrid.ts'
 
 /** What may be done with the voucher on the grid. The period is the one in which the user works. */
 export function readModes(state: EntryState, period: string | null) {
@@ -49,7 +50,7 @@ export function isSavedVoucherChanged(state: EntryState): boolean {
 
 /** What would be lost with the window, and where the focus goes when the user turns back to it. */
 export function describeUnsaved(state: EntryState, canEditFields: boolean) {
-  const { rows, loadedVoucher, isEditMode, electronicSource, cashFlowDialogOpen, cashFlowDraft } = state
+  const { rows, loadedVoucher, isEditMode, cashFlowDialogOpen, cashFlowDraft } = state
   const hasPendingSubject =
     isEditMode && rows.some(({ subjectInput, subjectCode }) => subjectInput.trim() && !subjectCode)
   const isAllocating =
@@ -58,7 +59,7 @@ export function describeUnsaved(state: EntryState, canEditFields: boolean) {
     isAllocationChanged(listCashFlowCandidates(withoutOutdatedItems(state)), cashFlowDraft)
   const isChanged = loadedVoucher
     ? isSavedVoucherChanged(state) || hasPendingSubject
-    : electronicSource !== null || state.date !== state.defaultDate || rows.some(hasDraftRowContent)
+    : state.date !== state.defaultDate || holdsAnything(state)
   return {
     label: `凭证录入 · ${isAllocating ? '现金流量分配' : describeVoucher(state)}`,
     isUnsaved: isChanged || isAllocating,

@@ -16,13 +16,13 @@ import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import { type EntryScreen, getActivePeriod, getDaysFor, noteDraftBooked } from './entryScreen.ts'
 import type { EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
-import { buildDraftSignature, hasDraftRowContent, padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
+import { buildDraftSignature, padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
 import { NO_CELL } from './grid/rowEditing.ts'
 import { loadVouchersOfPeriod } from './loading.ts'
 import { startNewVoucher } from './newVoucher.ts'
 import { checkVoucher } from './voucherCheck.ts'
 import { buildClosedPeriodEditMessage } from './voucherDate.ts'
-import { takeUpdatedEntries } from './voucherOnGrid.ts'
+import { holdsAnything, takeUpdatedEntries } from './voucherOnGrid.ts'
 
 /** Ctrl+S in the date field, or a click that leaves it, first hands in the date. */
 const SAME_PRESS_MS = 500
@@ -30,7 +30,7 @@ const SAME_PRESS_MS = 500
 /** 保存. Pressed once more after a save, it leaves the good news standing. */
 export async function handleSave(screen: EntryScreen): Promise<void> {
   const state = screen.store.getState()
-  const isUntouched = state.loadedVoucher !== null || !state.rows.some(hasDraftRowContent)
+  const isUntouched = state.loadedVoucher !== null || !holdsAnything(state)
   if (isUntouched && state.message !== null && state.message === screen.savedMessage) return
   // The typed date was refused this very moment: nobody wants the voucher under the date before.
   if (performance.now() - screen.dateRefusedAt < SAME_PRESS_MS) {

@@ -5,7 +5,6 @@ import type { EditRequest } from './editRequest.ts'
 import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { fillInFrom } from './entryState.ts'
 import { findNavigationPosition, isSavedVoucherChanged } from './entryView.ts'
-import { hasDraftRowContent } from './grid/gridRow.ts'
 import { FIRST_CELL } from './grid/rowEditing.ts'
 import {
   loadCashFlowItems,
@@ -18,7 +17,13 @@ import {
 } from './loading.ts'
 import { startNewVoucher } from './newVoucher.ts'
 import { saveVoucher } from './saving.ts'
-import { enterPeriod, followStoredVoucher, putVoucherOnGrid, type StoredVoucher } from './voucherOnGrid.ts'
+import {
+  enterPeriod,
+  followStoredVoucher,
+  holdsAnything,
+  putVoucherOnGrid,
+  type StoredVoucher,
+} from './voucherOnGrid.ts'
 
 /**
  * Whoever steps through a period of 20,000 vouchers doesn't wait for its list at every step: the one at hand is
@@ -130,7 +135,7 @@ async function mayLeaveVoucher(screen: EntryScreen): Promise<boolean> {
   const state = screen.store.getState()
   if (!state.loadedVoucher) {
     return (
-      !state.rows.some(hasDraftRowContent) ||
+      !holdsAnything(state) ||
       screen.ask('当前新凭证尚未保存，切换后将丢失输入内容。是否继续？', { danger: true })
     )
   }

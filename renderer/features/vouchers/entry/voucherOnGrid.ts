@@ -49,7 +49,8 @@ export function takeDefaults(state: EntryState, defaults: RuntimeDefaults): Chan
   }
 }
 
-function holdsAnything({ electronicSource, rows }: EntryState): boolean {
+/** Whether a new voucher has something to lose: a document from which it was filled in counts like typed rows. */
+export function holdsAnything({ electronicSource, rows }: EntryState): boolean {
   return electronicSource !== null || rows.some(hasDraftRowContent)
 }
 
