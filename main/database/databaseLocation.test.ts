@@ -122,7 +122,7 @@ test.each(['data', `data/${NAME}`])(
 )
 
 test('write-protected books are refused by name until the protection is gone', async () => {
-  const paths = ['', '-wal'].map((suffix) => target() + suffix)
+  const paths = ['', '-wal', '.switch-lock.sqlite'].map((suffix) => target() + suffix)
   for (const path of paths) write(path, 'the books')
   const { ended } = startSecondProcess(`
     import { chmodSync } from 'node:fs'

@@ -11,7 +11,7 @@ import {
 } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { findLinkOnWay } from '../files/containedPath.ts'
-import { withDatabaseReplacementLock } from '../files/databaseSwitch/switchLock.ts'
+import { switchLockPath, withDatabaseReplacementLock } from '../files/databaseSwitch/switchLock.ts'
 import { copyDurable } from '../files/durableFile.ts'
 import { retryWhileBusy } from '../files/retryWhileBusy.ts'
 
@@ -64,6 +64,8 @@ function ensureRuntimeDatabasePath(fileName: string, options: DatabasePathOption
   const targetPath = join(targetDirectory, fileName)
   refuseLinks(targetPath, options.userDataPath)
   ensureWritableDirectory(targetDirectory)
+  // SQLite locks such a file for reading only: an import could replace the books while a window has them open.
+  refuseWriteProtected(switchLockPath(targetPath))
   const location = { targetPath, targetDirectory, legacyPath: null, migrated: false, migratedFiles: [] }
   if (options.isDevelopment || existsSync(targetPath)) return location
   const legacyPath = findLegacyDatabase(targetPath, { fileName, options })

@@ -60,7 +60,7 @@ export function withDatabaseReplacementLock<Result>(databasePath: string, action
   }
 }
 
-function switchLockPath(databasePath: string): string {
+export function switchLockPath(databasePath: string): string {
   return resolveContainedPath(dirname(databasePath), `${basename(databasePath)}.switch-lock.sqlite`)
 }
 

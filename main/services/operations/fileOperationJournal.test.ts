@@ -56,23 +56,26 @@ test('a journal keeps its identity and refuses other versions and relative paths
   journal = new FileOperationJournal(join(books.folder, 'other.db'))
 })
 
-test('a write-protected journal can be used again once the protection is gone', async () => {
+test('a write-protected journal or lock can be used again once the protection is gone', async () => {
   journal.close()
   journal = new FileOperationJournal(join(books.folder, 'other.db'))
   const root = `${books.databasePath}.operations`
-  const path = join(root, 'journal.sqlite')
+  const paths = ['journal.sqlite', 'execution-lock.sqlite'].map((name) => join(root, name))
   const { ended } = startSecondProcess(`
     import { chmodSync } from 'node:fs'
     import { FileOperationJournal } from './main/services/operations/fileOperationJournal.ts'
-    const path = ${JSON.stringify(path)}
-    dropRootRights(${JSON.stringify([books.folder, root, path])})
-    const open = () => new FileOperationJournal(${JSON.stringify(books.databasePath)}).close()
-    chmodSync(path, 0o444)
-    try { open() } catch (error) { console.log(error.message) }
-    chmodSync(path, 0o644)
-    open()
+    dropRootRights(${JSON.stringify([books.folder, root, ...paths])})
+    const open = () => new FileOperationJournal(${JSON.stringify(books.databasePath)}).tryAcquire()
+    for (const path of ${JSON.stringify(paths)}) {
+      chmodSync(path, 0o444)
+      try { open() } catch (error) { console.log(error.message) }
+      chmodSync(path, 0o644)
+      open()
+    }
     process.disconnect()`)
-  expect(await ended).toBe(`账簿文件不能写入：${path}。请取消它的只读属性，或检查权限后重试。\n`)
+  expect(await ended).toBe(
+    paths.map((path) => `账簿文件不能写入：${path}。请取消它的只读属性，或检查权限后重试。\n`).join(''),
+  )
 })
 
 test.each(['operations', 'events'])(

@@ -62,6 +62,8 @@ export class FileOperationJournal {
   /** Undefined when a file operation runs elsewhere, in this process or another. */
   tryAcquire(): FileOperationLease | undefined {
     const lockPath = resolveContainedPath(this.root, 'execution-lock.sqlite')
+    // SQLite locks such a file for reading only, which keeps nobody out.
+    refuseWriteProtected(lockPath)
     const lock = withSideFile(lockPath, () => acquireLock(lockPath))
     return lock && new FileOperationLease(this, lock)
   }
