@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { dirname, resolve, sep } from 'node:path'
 import { MEMBER_SUFFIXES } from '../../files/databaseSwitch/databaseSwitchRecovery.ts'
-import { isDirectory, isSameFile } from '../../files/fileIdentity.ts'
+import { isDirectory, isReadable, isSameFile } from '../../files/fileIdentity.ts'
 import { withoutLinks } from '../../runtime/withoutLinks.ts'
 import { type BackupFiles, type OwnPaths, sortEntries } from './packageContents.ts'
 
@@ -21,13 +21,18 @@ export function getBackupPhysicalPackageStatus({
   const hasOwnFolder = folder !== '.' && resolve(folder) !== resolve(protectedDir)
   return {
     physicalExists:
-      (hasOwnFolder && isDirectory(folder)) || existsSync(backupPath) || existsSync(manifestPath ?? ''),
+      (hasOwnFolder && hasFolder(folder)) || existsSync(backupPath) || existsSync(manifestPath ?? ''),
     packagePath: hasOwnFolder ? resolve(folder) : folder,
   }
 }
 
 export function getArchivePhysicalPackageStatus(exportPath: string): PhysicalPackageStatus {
-  return { physicalExists: isDirectory(exportPath), packagePath: exportPath }
+  return { physicalExists: hasFolder(exportPath), packagePath: exportPath }
+}
+
+/** Fails for a folder that the user may not read: its package must not be told as gone. */
+function hasFolder(path: string): boolean {
+  return isReadable(path) && isDirectory(path)
 }
 
 /** What leaves the disk with a record, and what lay among it and stays. */
