@@ -46,6 +46,8 @@ export interface PackageDeletion {
   deletedPaths: string[]
   /** What lay in the package's folder and is not its own. */
   keptPaths: string[]
+  /** The package's list of its documents is not there, so that some of them may be among `keptPaths`. */
+  isListMissing: boolean
   packagePath: string
 }
 

@@ -173,6 +173,17 @@ test('an older archive is deleted with its originals, but without the files that
   })
 })
 
+test('originals stay that no list names, and are not told as somebody else’s', async () => {
+  addAttachment(admin, ledgerId, { name: 'a.pdf', text: 'a' })
+  const { exportId, inPackage } = await archive()
+  await archive()
+  rmSync(inPackage('electronic-vouchers.json'))
+  expect(await runCommand(admin, deleteArchiveCommand, { exportId })).toMatchObject({
+    keptPaths: [inPackage(join('original-vouchers', '1-a.pdf'))],
+    isListMissing: true,
+  })
+})
+
 test('a newer archive that was moved to the place of an older one outlives the older record', async () => {
   admin.now = new Date(2027, 0, 1)
   const older = await archive()

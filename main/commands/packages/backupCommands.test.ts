@@ -289,12 +289,24 @@ test('what others have put into a package outlives it, and is named', async () =
   mkdirSync(join(packagePath, '报表'))
   for (const name of foreign) writeFileSync(join(packagePath, name), name)
 
-  const { keptPaths } = await runCommand(admin, deleteBackupCommand, { backupId })
+  const { keptPaths, isListMissing } = await runCommand(admin, deleteBackupCommand, { backupId })
+  expect(isListMissing).toBe(false)
   expect(keptPaths.sort()).toEqual(
     ['electronic-vouchers/合同.pdf', '报表', '资产负债表.xlsx'].map((name) => join(packagePath, name)),
   )
   const left = (readdirSync(packagePath, { recursive: true }) as string[]).sort()
   expect(left).toEqual(['electronic-vouchers', '报表', ...foreign].map((name) => join(name)).sort())
+})
+
+test('documents stay that no manifest names, and are not told as somebody else’s', async () => {
+  addAttachment(admin, ledgerId, { name: '发票.pdf', text: 'invoice' })
+  const { backupId, manifestPath, packagePath } = await backUp(admin, ledgerId)
+  await backUp(admin, ledgerId)
+  rmSync(manifestPath)
+  expect(await runCommand(admin, deleteBackupCommand, { backupId })).toMatchObject({
+    keptPaths: [join(packagePath, 'electronic-vouchers', '发票.pdf')],
+    isListMissing: true,
+  })
 })
 
 test('another backup that was copied over an older one stays whole', async () => {

@@ -21,6 +21,8 @@ export type LocatePackage<Row> = (
   databasePath: string,
 ) => PhysicalPackageStatus & { planDeletion(): DeletionTargets }
 
+const NO_TARGETS: DeletionTargets = { targets: [], kept: [], isListMissing: false }
+
 /** Deletes an older record together with its package, or the record alone when the package is gone. */
 export function deletePackage<Row extends PackageRow>(
   context: CommandContext,
@@ -33,7 +35,7 @@ export function deletePackage<Row extends PackageRow>(
   const operationId = requireOperationId(fields.operationId)
   const isRecordOnly = normalizeBooleanField(fields.deleteRecordOnly, 'deleteRecordOnly')
   const databasePath = context.db.location() ?? ''
-  let removal: Pick<PackageDeletion, 'deletedPaths' | 'keptPaths' | 'packagePath'>
+  let removal: Omit<PackageDeletion, 'operationId' | 'deletedPhysicalPackage'>
 
   return runFileOperation(
     context,
@@ -55,8 +57,9 @@ export function deletePackage<Row extends PackageRow>(
       prepare(journal, lease) {
         const located = locate(loadDeletable(context, kind, fields), databasePath)
         assertRightMode(located, isRecordOnly)
-        const { targets, kept } = isRecordOnly ? { targets: [], kept: [] } : located.planDeletion()
-        removal = { deletedPaths: targets, keptPaths: kept, packagePath: located.packagePath }
+        const { targets, kept, isListMissing } = isRecordOnly ? NO_TARGETS : located.planDeletion()
+        const { packagePath } = located
+        removal = { deletedPaths: targets, keptPaths: kept, isListMissing, packagePath }
         const parent = dirname(removal.deletedPaths[0] ?? databasePath)
         prepareFileOperationDeletion(journal, lease, operationId, removal.deletedPaths, parent)
       },

@@ -11,15 +11,19 @@ import {
 import { ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER } from './backup/backupManifest.ts'
 import { findJsonIn, MANIFEST_NAME, measureFile } from './packageFiles.ts'
 
-/** The files and folders that a package consists of, by their paths in it, with slashes. */
-export type OwnPaths = ReadonlySet<string>
+/** The files and folders that a package consists of. */
+export interface OwnPaths {
+  /** Their paths in it, with slashes. */
+  paths: ReadonlySet<string>
+  /** Nothing tells the package's documents from what others have put there. */
+  isListMissing: boolean
+}
 
 export interface BackupFiles {
   backupPath: string
   manifestPath: string | null
 }
 
-/** Without its manifest nothing tells which documents a backup has brought. */
 export function listBackupPaths({ backupPath, manifestPath }: BackupFiles): OwnPaths {
   const databaseFile = basename(backupPath)
   const manifestName = manifestPath ? basename(manifestPath) : MANIFEST_NAME
@@ -27,23 +31,25 @@ export function listBackupPaths({ backupPath, manifestPath }: BackupFiles): OwnP
   // Another backup's, copied into the same folder, may lie there instead. The records of older releases may lack the
   // manifest, and another program's can bear its name.
   const describedFile = manifest.databaseFile ?? (manifestPath ? databaseFile : undefined)
-  if (describedFile !== databaseFile) return new Set([databaseFile])
+  const isListMissing = Boolean(manifestPath && manifest.databaseFile !== databaseFile)
+  if (describedFile !== databaseFile) return { paths: new Set([databaseFile]), isListMissing }
   const files = [manifest.attachments, manifest.settingsAssets].flatMap(listRows)
-  const paths = files.map(({ relativePath }) => String(relativePath))
-  return new Set([databaseFile, manifestName, ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER, ...paths])
+  const documents = files.map(({ relativePath }) => String(relativePath))
+  const names = [databaseFile, manifestName, ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER]
+  return { paths: new Set([...names, ...documents]), isListMissing }
 }
 
 export function listArchivePaths(exportPath: string, checksum: string | null): OwnPaths {
   const manifestPath = join(exportPath, MANIFEST_NAME)
   // All archives of a year bear the same name, so a newer one may have been moved to this place.
   const isOther = checksum && isRegularFile(manifestPath) && measureFile(manifestPath).checksum !== checksum
-  if (isOther) return new Set()
-  const records = listRows(findJsonIn(join(exportPath, DATA_FILE_NAMES.electronicVouchers)))
-  return new Set([
-    ...ARCHIVE_FILE_NAMES,
-    ORIGINALS_FOLDER,
-    ...records.map((record) => `${ORIGINALS_FOLDER}/${nameOfOriginal(record)}`),
-  ])
+  if (isOther) return { paths: new Set(), isListMissing: true }
+  const list = findJsonIn(join(exportPath, DATA_FILE_NAMES.electronicVouchers))
+  const originals = listRows(list).map((record) => `${ORIGINALS_FOLDER}/${nameOfOriginal(record)}`)
+  return {
+    paths: new Set([...ARCHIVE_FILE_NAMES, ORIGINALS_FOLDER, ...originals]),
+    isListMissing: !Array.isArray(list),
+  }
 }
 
 /** What Windows and macOS hide in a folder that somebody has looked at. It keeps no folder alive. */
@@ -56,7 +62,7 @@ export interface SortedEntries {
 }
 
 /** Sorts what lies in a package's folder. A folder that holds nothing foreign is named as a whole. */
-export function sortEntries(packageDir: string, ownPaths: OwnPaths, folder = ''): SortedEntries {
+export function sortEntries(packageDir: string, ownPaths: OwnPaths['paths'], folder = ''): SortedEntries {
   const sorted: SortedEntries = { own: [], foreign: [] }
   for (const entry of readdirSync(join(packageDir, folder), { withFileTypes: true })) {
     if (FOLDER_VIEWS.includes(entry.name) && entry.isFile()) continue

@@ -39,6 +39,8 @@ function hasFolder(path: string): boolean {
 export interface DeletionTargets {
   targets: string[]
   kept: string[]
+  /** What stays may hold documents of the package itself. */
+  isListMissing: boolean
 }
 
 /**
@@ -47,15 +49,15 @@ export interface DeletionTargets {
  */
 export function planPackageDeletion(
   packageDir: string,
-  ownPaths: OwnPaths,
+  { paths, isListMissing }: OwnPaths,
   databasePath: string,
 ): DeletionTargets {
   const folder = withoutLinks(resolve(packageDir))
-  if (!isDirectory(folder)) return { targets: [], kept: [] }
-  const { own, foreign } = sortEntries(folder, ownPaths)
+  if (!isDirectory(folder)) return { targets: [], kept: [], isListMissing }
+  const { own, foreign } = sortEntries(folder, paths)
   const targets = own.filter((path) => !touchesBooks(path, databasePath))
   const isPackageAlone = foreign.length === 0 && targets.length === own.length && dirname(folder) !== folder
-  return { targets: isPackageAlone ? [folder] : targets, kept: foreign }
+  return { targets: isPackageAlone ? [folder] : targets, kept: foreign, isListMissing }
 }
 
 /** Whether the path is a file of the books, under whatever name, or a folder above them. */

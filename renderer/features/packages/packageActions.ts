@@ -118,20 +118,24 @@ export function deleteRecord(kind: RecordKind, id: number, name: string): Packag
         if (!(await askQuestion(question, { danger: true }))) return undefined
         request = kind.delete(id, { deleteRecordOnly: true })
       }
-      const { deletedPhysicalPackage, keptPaths } = await succeeded(request)
-      const text = deletedPhysicalPackage ? texts.deleted : `${texts.gone}，空壳记录已删除。`
-      return toChange(`${text}${describeKept(keptPaths)}`)
+      return toChange(describeDeletion(await succeeded(request), texts))
     },
     failure: texts.notDeleted,
   }
 }
 
 /** What others have put into a package's folder stays there, and is now the only reason for the folder. */
-function describeKept(paths: string[]): string {
-  if (paths.length === 0) return ''
-  const shown = paths.slice(0, SHOWN_PATHS).join('、')
-  const rest = paths.length > SHOWN_PATHS ? ` 等 ${paths.length} 项` : ''
-  return `文件夹中不属于它的内容已保留：${shown}${rest}`
+function describeDeletion(
+  { deletedPhysicalPackage, keptPaths, isListMissing }: Extract<PackageDeletionReply, { success: true }>,
+  texts: RecordKind['texts'],
+): string {
+  const text = deletedPhysicalPackage ? texts.deleted : `${texts.gone}，空壳记录已删除。`
+  if (keptPaths.length === 0) return text
+  const shown = keptPaths.slice(0, SHOWN_PATHS).join('、')
+  const rest = keptPaths.length > SHOWN_PATHS ? ` 等 ${keptPaths.length} 项` : ''
+  return deletedPhysicalPackage && !isListMissing
+    ? `${text}文件夹中不属于它的内容已保留：${shown}${rest}`
+    : `${texts.record}记录已删除。文件夹中其余内容已保留：${shown}${rest}`
 }
 
 function buildValidationFeedback(reply: PackageValidationReply, texts: RecordKind['texts']): Outcome {
