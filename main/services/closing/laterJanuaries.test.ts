@@ -218,6 +218,17 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
     { 112201: 70, 1403: 30, 4001: -100 },
   ],
   [
+    'a balance was moved to a sub-account, and then in the year before too',
+    async (books) => {
+      await addSubAccount(books)
+      await books.saveOpening('2026-01', MOVED)
+      await books.saveOpening('2025-11', MOVED)
+      await books.close('2026-12')
+    },
+    { ...MOVED, 4001: -100 },
+    { 112201: 100, 4001: -100 },
+  ],
+  [
     'the earlier December is closed over amounts that were typed by hand',
     async (books) => {
       await books.saveOpening('2026-01', { 1123: 5, 4001: -5 })

@@ -7,7 +7,8 @@ import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { listOpeningPeriods } from '../accounts/openingRows.ts'
 import { prepareOpeningWrites, toSides } from '../accounts/openingWrites.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
-import { listOpeningAmounts, type NetAmounts } from './netAmounts.ts'
+import { followMovedBalances, type TypedOpening } from './movedBalances.ts'
+import { listOpeningAmounts } from './netAmounts.ts'
 import {
   carryForwardYear,
   isCarriedJanuary,
@@ -34,7 +35,7 @@ export function withLaterJanuariesFollowing<Result>(
     const known: KnownMovements = new Map()
     for (const { ledgerId, year, typedCodes, movedBalances } of carried) {
       carryForwardYear(db, ledgerId, year, { known, typedCodes })
-      if (movedBalances.size > 0) followMovedBalances(db, { ledgerId, year, movedBalances }, known)
+      if (movedBalances.length > 0) carryIntoMovedBalances(db, { ledgerId, year, movedBalances }, known)
     }
     return result
   })
@@ -60,39 +61,33 @@ function listLaterOpenings(db: DatabaseSync, ledgerId: number, after: string) {
     if (!isCarriedJanuary(loadLedger(db, ledgerId).start_period, period)) return []
     const year = Number(period.slice(0, 4)) - 1
     const closings = sumClosingBalances(db, ledgerId, year, known)
-    const typed = [...listOpeningAmounts(db, ledgerId, period)].filter(
-      ([code, balance]) => balance !== closings.get(code),
-    )
-    const typedCodes = new Set(typed.map(([code]) => code))
-    return [{ ledgerId, year, typedCodes, movedBalances: findMovedBalances(typed, closings) }]
+    const typed = [...listOpeningAmounts(db, ledgerId, period)]
+      .filter(([code, opening]) => opening !== closings.get(code))
+      .map(([subjectCode, opening]) => ({ subjectCode, opening, closing: closings.get(subjectCode) ?? 0n }))
+    const typedCodes = new Set(typed.map(({ subjectCode }) => subjectCode))
+    return [{ ledgerId, year, typedCodes, movedBalances: findMovedBalances(typed) }]
   })
 }
 
-/**
- * Of the typed subjects those whose differences even out below one top-level subject, with the balances that they have
- * in the old year.
- */
-function findMovedBalances(typed: readonly [string, bigint][], closings: NetAmounts): NetAmounts {
-  const byTopLevel = Map.groupBy(typed, ([code]) => getRootCode(code))
-  const moved = [...byTopLevel.values()].filter((rows) => {
-    const differences = rows.map(([code, balance]) => balance - (closings.get(code) ?? 0n))
-    return sumAmounts(differences) === 0n
-  })
-  return new Map(moved.flat().map(([code]) => [code, closings.get(code) ?? 0n]))
+/** The typed rows whose differences even out below one top-level subject: there January has only moved balances. */
+function findMovedBalances(typed: readonly TypedOpening[]): TypedOpening[][] {
+  const byTopLevel = Map.groupBy(typed, ({ subjectCode }) => getRootCode(subjectCode))
+  return [...byTopLevel.values()].filter(
+    (rows) => sumAmounts(rows.map(({ opening, closing }) => opening - closing)) === 0n,
+  )
 }
 
-/** Each takes what the old year has changed on it. Else a late voucher would reach only its other subjects. */
-function followMovedBalances(
+/** Else a late voucher would reach only its other subjects. */
+function carryIntoMovedBalances(
   db: DatabaseSync,
-  { ledgerId, year, movedBalances }: { ledgerId: number; year: number; movedBalances: NetAmounts },
+  { ledgerId, year, movedBalances }: { ledgerId: number; year: number; movedBalances: TypedOpening[][] },
   known: KnownMovements,
 ): void {
-  const period = toPeriod(year + 1, 1)
-  const openings = listOpeningAmounts(db, ledgerId, period)
   const closings = sumClosingBalances(db, ledgerId, year, known)
-  const { write } = prepareOpeningWrites(db, { ledgerId, period })
-  for (const [subjectCode, before] of movedBalances) {
-    const change = (closings.get(subjectCode) ?? 0n) - before
-    if (change !== 0n) write({ subjectCode, ...toSides(openings.get(subjectCode)! + change) })
+  const { write } = prepareOpeningWrites(db, { ledgerId, period: toPeriod(year + 1, 1) })
+  for (const rows of movedBalances) {
+    for (const [subjectCode, opening] of followMovedBalances(rows, closings)) {
+      write({ subjectCode, ...toSides(opening) })
+    }
   }
 }

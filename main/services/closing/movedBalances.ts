@@ -1,0 +1,42 @@
+import { sumAmounts } from '../../../shared/money.ts'
+import type { NetAmounts } from './netAmounts.ts'
+
+/** An opening row of January that was typed otherwise than its subject ended the old year. */
+export interface TypedOpening {
+  subjectCode: string
+  opening: bigint
+  /** What the old year ended with when the row was last seen. */
+  closing: bigint
+}
+
+/**
+ * January has only moved balances among these rows; then the old year was changed. Answers what the rows open with now.
+ * What is taken off a balance that was moved comes off the subject that received it. All else stays with the subject
+ * on which it was booked.
+ */
+export function followMovedBalances(rows: readonly TypedOpening[], closings: NetAmounts): NetAmounts {
+  const whole = sumAmounts(rows.map(({ opening }) => opening))
+  // Nobody can tell then who gave: a difference that the sheet shows is better than a wrong customer.
+  if (whole === 0n) return new Map()
+  // Each subject's own side would mislead: a late payment may have turned it around.
+  const side = whole > 0n ? 1n : -1n
+  const openings: NetAmounts = new Map()
+  let takenFromReceiver = 0n
+  for (const { subjectCode, opening, closing } of rows) {
+    const change = (closings.get(subjectCode) ?? 0n) - closing
+    const taken = getSmaller((closing - opening) * side, -change * side)
+    openings.set(subjectCode, opening + change + taken * side)
+    takenFromReceiver += taken
+  }
+  if (takenFromReceiver === 0n) return openings
+  const [receiver, ...others] = rows.filter(({ opening, closing }) => (opening - closing) * side > 0n)
+  if (!receiver || others.length > 0) return new Map()
+  const { subjectCode } = receiver
+  return openings.set(subjectCode, openings.get(subjectCode)! - takenFromReceiver * side)
+}
+
+/** Zero where either is negative. */
+function getSmaller(moved: bigint, takenOff: bigint): bigint {
+  const smaller = moved < takenOff ? moved : takenOff
+  return smaller > 0n ? smaller : 0n
+}
