@@ -141,6 +141,8 @@ test.each([
   { keys: '1,234.56⇥', amount: '1234.56' },
   { keys: '12,50⇥', amount: '', refusal: '金额中的逗号只能分隔千位' },
   { keys: '12,⌫.5⇥', amount: '12.5' },
+  { keys: ',50', amount: '', refusal: '金额中的逗号只能分隔千位' },
+  { keys: '12⇥⇤,50', amount: '', refusal: '金额中的逗号只能分隔千位' },
 ])('$keys in an amount cell makes "$amount"', async ({ keys, amount, refusal }) => {
   await type(`⏎⏎${keys}`)
   expect((await readFirstRow())[2]).toBe(amount)

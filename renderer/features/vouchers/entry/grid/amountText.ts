@@ -13,10 +13,14 @@ export function asksForBalance(text: string): boolean {
 
 /**
  * What is typed or pasted, as the cell takes it. A point that got lost would make ten times the amount: an input method
- * writes "。", and cents begin with ".". Commas go where they part thousands, as does one that was typed just now.
+ * writes "。", and cents begin with ".". Commas go where they part thousands, as does one that was typed just now; one
+ * that stands alone was meant for a point.
  */
 export function readAmountText(text: string): string {
-  const plain = withPoint(text).replace(/\s/g, '').replaceAll('，', ',').replace(/,$/, '')
+  const plain = withPoint(text)
+    .replace(/\s/g, '')
+    .replaceAll('，', ',')
+    .replace(/(?<=.),$/, '')
   if (plain === '.') return '0.'
   return /^\d{1,3}(,\d{3})+(\.|$)/.test(plain) ? plain.replaceAll(',', '') : plain
 }
