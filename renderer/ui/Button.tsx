@@ -1,5 +1,5 @@
 import { LoaderCircle, type LucideIcon } from 'lucide-react'
-import { type ComponentProps, type KeyboardEvent, type MouseEvent, useState } from 'react'
+import { type ComponentProps, type FocusEvent, type KeyboardEvent, type MouseEvent, useState } from 'react'
 import { classes } from './classes.ts'
 import { createKeyPresses, dropSecondClick } from './secondClick.ts'
 import { useLate } from './useLate.ts'
@@ -33,11 +33,12 @@ export function Button({
   children,
   onClick,
   onKeyDown,
+  onBlur,
   type = 'button',
   ...rest
 }: ButtonProps) {
   const showsBusy = useLate(busy)
-  const [isSecondKeyPress] = useState(createKeyPresses)
+  const [keyPresses] = useState(createKeyPresses)
   // Where no icon makes room for the sign, it stands over the word: the buttons beside it don't move.
   const coversWord = showsBusy && !Icon && !busyText
   const mark = showsBusy ? (
@@ -54,13 +55,19 @@ export function Button({
     if (!repeats && event.detail > 0) dropSecondClick()
     // Enter in a field presses its form's button, too. Whoever types on there asks for something new each time.
     const hasFocus = event.currentTarget === document.activeElement
-    if (busy || (!repeats && hasFocus && isSecondKeyPress(event))) event.preventDefault()
+    if (busy || (!repeats && hasFocus && keyPresses.isSecond(event))) event.preventDefault()
     else onClick?.(event)
   }
 
   function pressKey(event: KeyboardEvent<HTMLButtonElement>) {
     if (!repeats && event.repeat && event.key === 'Enter') event.preventDefault()
     onKeyDown?.(event)
+  }
+
+  function leave(event: FocusEvent<HTMLButtonElement>) {
+    // A button that its own work switches off loses the focus to nothing, and gets it back.
+    if (event.relatedTarget) keyPresses.forget()
+    onBlur?.(event)
   }
 
   return (
@@ -71,6 +78,7 @@ export function Button({
       aria-busy={busy || undefined}
       onClick={press}
       onKeyDown={pressKey}
+      onBlur={leave}
       className={classes(
         'inline-flex shrink-0 items-center justify-center gap-2 rounded-control border text-body whitespace-nowrap',
         'transition-colors select-none focus-ring',

@@ -20,14 +20,21 @@ export function dropSecondClick(): void {
 /** As long as systems wait for the second click of a double click. */
 const SECOND_PRESS_MS = 500
 
-/** For Enter and the space bar on one button: the returned function tells whether a click is a second press. */
-export function createKeyPresses(): (click: Pick<MouseEvent, 'detail' | 'timeStamp'>) => boolean {
+/** For Enter and the space bar on one button. */
+export function createKeyPresses() {
   let lastPress = Number.NEGATIVE_INFINITY
-  return ({ detail, timeStamp }) => {
-    // Only the mouse counts its clicks.
-    if (detail > 0) return false
-    const isSecond = timeStamp - lastPress < SECOND_PRESS_MS
-    lastPress = timeStamp
-    return isSecond
+  return {
+    /** Tells whether a click is a second press. */
+    isSecond({ detail, timeStamp }: Pick<MouseEvent, 'detail' | 'timeStamp'>): boolean {
+      // Only the mouse counts its clicks.
+      if (detail > 0) return false
+      const isSecond = timeStamp - lastPress < SECOND_PRESS_MS
+      lastPress = timeStamp
+      return isSecond
+    },
+    /** Whoever has been at another control comes back for something new. */
+    forget() {
+      lastPress = Number.NEGATIVE_INFINITY
+    },
   }
 }

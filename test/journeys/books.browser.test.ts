@@ -8,6 +8,7 @@ import { createTestLedger, saveTestVoucher } from '../support/books.ts'
 import { createTestContext, createTestRuntime } from '../support/commandContext.ts'
 import { ADMIN_PASSWORD, createAppData, signIn, startDesktop } from '../support/desktop.ts'
 import { storeAuxiliaryItem } from '../support/features/storedVouchers.ts'
+import { createPageUser } from '../support/pageUser.ts'
 import { readPdf } from '../support/readPdf.ts'
 
 test('from the balances to the entries, the voucher, the auxiliary books and a file', async () => {
@@ -58,7 +59,7 @@ test('from the balances to the entries, the voucher, the auxiliary books and a f
   await desktop.press('账簿查询')
   await page.locator('::-p-aria([role="button"][name="科目明细账"])').click()
   await desktop.type('到', '2026-12-31')
-  await page.locator('::-p-aria([role="combobox"][name="科目"])').click()
+  await createPageUser(page).openList('科目')
   await page.keyboard.type('1405')
   await desktop.press('1405 库存商品')
   expect(await exportPdf('明细.pdf')).toMatch(

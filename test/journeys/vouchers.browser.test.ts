@@ -14,7 +14,7 @@ test('vouchers from the first key to a posting taken back, without a mouse', asy
 
   const desktop = await startDesktop(appData)
   const page = await desktop.mainPage()
-  const { see, type, goTo, pressCommand } = createPageUser(page)
+  const { see, seeList, type, goTo, pressCommand } = createPageUser(page)
   await see('登录')
   await type(`admin⇥${ADMIN_PASSWORD}⏎`)
   await see('晨光商贸（企业）')
@@ -29,7 +29,7 @@ test('vouchers from the first key to a posting taken back, without a mouse', asy
   await pressCommand('l')
   await seeFocus('cashflow-allocation-row-toggle')
   await type(' ⇥⏎')
-  await page.waitForSelector('[role="option"]')
+  await seeList()
   await type('CF01⏎')
   await seeFocus('cashflow-allocation-item-select')
   await press('确认分配')

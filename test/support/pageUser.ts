@@ -12,9 +12,15 @@ export function createPageUser(page: Page) {
     return page.evaluate(() => document.body.innerText)
   }
 
+  /** Waits until a list that was just opened has the keyboard: earlier keys would still go to the closed one. */
+  async function seeList() {
+    await page.waitForSelector('input[role="combobox"]:focus, [role="listbox"]:focus-within')
+  }
+
   return {
     press,
     readPage,
+    seeList,
     see: (text: string): Promise<void> => expect.poll(readPage, { timeout: 20_000 }).toContain(text),
     async pressKeys(...keys: KeyInput[]) {
       for (const key of keys) await page.keyboard.press(key)
@@ -50,10 +56,9 @@ export function createPageUser(page: Page) {
       await press('button', module)
       await press('button', title)
     },
-    /** Opens a select and waits until its list has the keyboard: earlier keys would still go to the closed one. */
     async openList(name: string) {
       await press('combobox', name)
-      await page.waitForSelector('input[role="combobox"]:focus, [role="listbox"]:focus-within')
+      await seeList()
     },
     async chooseLedger(name: string) {
       await press('combobox', '选择账套')

@@ -33,6 +33,23 @@ test('the second click of a double click does nothing, wherever it lands', async
   expect(await page.$('[role="dialog"], [role="alertdialog"]')).toBeNull()
 })
 
+test('Enter pressed twice on a button counts once, unless another control had the focus in between', async () => {
+  const presses = await page.$eval('::-p-text(新建账套)', (text) => {
+    const button = text.closest('button')!
+    const press = () => button.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
+    button.focus()
+    const first = press()
+    button.blur()
+    button.focus()
+    const second = press()
+    document.querySelector<HTMLElement>('[aria-label="voucher-row-summary"]')!.focus()
+    button.focus()
+    return { first, second, afterAnotherControl: press() }
+  })
+  expect(presses).toEqual({ first: true, second: false, afterAnotherControl: true })
+  await user.press('button', '取消')
+})
+
 test('a box keeps the keyboard when the screen below reaches for it, and hands it over when answered', async () => {
   await user.press('button', '新建账套')
   await user.type('第二公司⏎')
