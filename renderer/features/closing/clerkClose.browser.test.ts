@@ -50,6 +50,13 @@ test('figures that cannot be read leave the plain question', async () => {
   await user.press('button', '取消')
 })
 
+test('amounts that were typed into the next January are not replaced without a word', async () => {
+  await books.saveOpening('2026-01', { 1122: 8 })
+  await user.press('button', '执行结账')
+  await user.see(`2026-01 的期初余额有手工录入的金额，结账后将被年末数替换。\n\n${YEAR_END}`)
+  await user.press('button', '取消')
+})
+
 test.each([
   [
     'another page',

@@ -9,11 +9,19 @@ export function isYearEnd(period: string): boolean {
   return /^\d{4}-12$/.test(period)
 }
 
-export function buildCloseQuestion(period: string, looseEnds: LooseEnds | null): string {
+export function buildCloseQuestion(
+  period: string,
+  looseEnds: LooseEnds | null,
+  typedJanuary: string | null,
+): string {
   const question = isYearEnd(period)
     ? '当前为年末结账，系统将自动结转上一年年末数至下一年期初数。是否继续？'
     : '确认结账当前期间？'
-  return [...(looseEnds ? describeLooseEnds(looseEnds) : []), question].join('\n\n')
+  return [
+    ...(looseEnds ? describeLooseEnds(looseEnds) : []),
+    ...(typedJanuary ? [`${typedJanuary} 的期初余额有手工录入的金额，结账后将被年末数替换。`] : []),
+    question,
+  ].join('\n\n')
 }
 
 function describeLooseEnds({ uncarried, unpostedCount }: LooseEnds): string[] {

@@ -109,7 +109,7 @@ async function readQuestion({ db, ledgerId, run }: ClosingBooks): Promise<string
     'period:status': () => run(getPeriodStatusCommand, { period }),
     'carryForward:preview': (scope: object) => run(previewCarryForwardCommand, scope),
   })
-  return buildCloseQuestion(period, await readLooseEnds(loadLedger(db, ledgerId), period))
+  return buildCloseQuestion(period, await readLooseEnds(loadLedger(db, ledgerId), period), null)
 }
 
 async function carry(books: ClosingBooks, scope: object = {}): Promise<void> {

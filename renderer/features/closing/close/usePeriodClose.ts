@@ -22,6 +22,7 @@ import {
 import { useIsStillHere } from '../useIsStillHere.ts'
 import { buildClosedMessage, buildCloseQuestion } from './closeTexts.ts'
 import { readLooseEnds } from './looseEnds.ts'
+import { findTypedJanuary } from './typedOpening.ts'
 
 type Month = Required<WorkingPlace>
 type ActionName = '结账' | '反结账'
@@ -61,9 +62,12 @@ export function usePeriodClose(ledger: LedgerRow | null, period: string) {
   async function confirmClose(closing: Month): Promise<boolean> {
     setSending('结账')
     // Figures that can't be read must not keep a month from being closed.
-    const looseEnds = await readLooseEnds(closing.ledger, closing.period).catch(() => null)
+    const [looseEnds, typedJanuary] = await Promise.all([
+      readLooseEnds(closing.ledger, closing.period).catch(() => null),
+      findTypedJanuary(closing.ledger.id, closing.period).catch(() => null),
+    ])
     setSending(null)
-    return isStillHere(closing) && askQuestion(buildCloseQuestion(closing.period, looseEnds))
+    return isStillHere(closing) && askQuestion(buildCloseQuestion(closing.period, looseEnds, typedJanuary))
   }
 
   /** A close and a reopening also move the period in which the ledger takes vouchers. */
