@@ -7,6 +7,7 @@ import { Sidebar } from './Sidebar.tsx'
 import { SuspendedOverlay } from './SuspendedOverlay.tsx'
 import { TabBar } from './TabBar.tsx'
 import { useLedgerList, useUserWallpaper } from './useFrameData.ts'
+import { useStandardFromElsewhere } from './useStandardFromElsewhere.ts'
 import { Workspace } from './Workspace.tsx'
 
 /** The frame in which a signed-in user works. Each user has one of their own: give it a `key`. */
@@ -14,6 +15,7 @@ export function MainLayout({ user }: { user: UserOutput }) {
   const wallpaperUrl = useWallpaperStore((state) => state.wallpaper.wallpaperUrl)
   const isSuspended = useUIStore((state) => state.isMenuSuspended)
   useLedgerList(user)
+  useStandardFromElsewhere()
   useUserWallpaper()
   return (
     <Desk wallpaperUrl={wallpaperUrl} className="flex">

@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
+import { applyLedgerTemplateCommand } from '../../main/commands/ledgers/ledgerCommands.ts'
 import { findLedger } from '../../main/services/ledgers/ledgerCatalog.ts'
 import { type ApplicationPage, openApplicationPage } from '../../test/support/applicationPage.ts'
-import { createTestLedger, saveTestVoucher } from '../../test/support/books.ts'
+import { createTestLedger, runCommand, saveTestVoucher } from '../../test/support/books.ts'
 import { createTestContext } from '../../test/support/commandContext.ts'
 import { createPageUser } from '../../test/support/pageUser.ts'
 import { openTestDatabase } from '../../test/support/testDatabase.ts'
@@ -17,7 +18,7 @@ afterEach(() => application?.page.browser().close())
 async function signIn(who: 'administrator' | 'clerk') {
   const db = openTestDatabase()
   const admin = createTestContext({ db, isAdmin: true })
-  await createTestLedger(admin, { name: '乙公司', startPeriod: '2026-11' })
+  const otherId = await createTestLedger(admin, { name: '乙公司', startPeriod: '2026-11' })
   const ledgerId = await createTestLedger(admin, { name: '甲公司', startPeriod: '2026-11' })
   await saveTestVoucher(admin, ledgerId)
   const { actor } =
@@ -38,6 +39,8 @@ async function signIn(who: 'administrator' | 'clerk') {
     readLedger: () => findLedger(db, ledgerId),
     movePeriodElsewhere: () =>
       db.prepare("UPDATE ledgers SET current_period = '2027-01' WHERE id = ?").run(ledgerId),
+    changeStandardElsewhere: () =>
+      runCommand(admin, applyLedgerTemplateCommand, { ledgerId: otherId, standardType: 'npo' }),
     async typePeriod(period: string) {
       await page.click('[aria-label="选择会计期间"]', { count: 3 })
       await user.type(`${period}⏎`)
@@ -156,6 +159,23 @@ test('another ledger: typed work is asked about, and the request to show a vouch
   await user.see('单位：甲公司')
   await user.settle(() => {})
   expect(await user.readPage()).not.toContain('记账凭证（查看）')
+})
+
+test('a standard that was changed elsewhere begins the pages afresh, and tells what is lost', async () => {
+  const user = await signIn('administrator')
+  await user.chooseLedger(SECOND)
+  await user.openFeature('账务处理', '凭证录入')
+  await user.page.waitForSelector('[aria-label="voucher-row-summary"]:focus')
+  await user.type('半张凭证')
+  await user.changeStandardElsewhere()
+  await user.openFeature('账套设置', '期初数录入')
+  await user.see('未保存的内容未能保留：\n凭证录入 · 新增凭证')
+  await user.press('button', '确定')
+  await user.see('文物资源')
+  await user.openFeature('报表输出', '税务模板')
+  await user.page.click('[role="tab"][title^="凭证录入"]')
+  await user.see('单位：乙公司')
+  expect(await user.page.$eval('input[aria-label="voucher-row-summary"]', ({ value }) => value)).toBe('')
 })
 
 test('hidden tabs ask for nothing on a change of ledger, and catch up when they are shown', async () => {

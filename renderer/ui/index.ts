@@ -33,7 +33,12 @@ export {
   useOutcome,
   type WorkingPlace,
 } from './outcomes/useOutcome.ts'
-export { askToChangePeriod, askToDiscard, askToRestartLedgerPages } from './page/askToDiscard.ts'
+export {
+  askToChangePeriod,
+  askToDiscard,
+  askToRestartLedgerPages,
+  listEditsOfLedgerPages,
+} from './page/askToDiscard.ts'
 export { type Message, MessageLine, Notice } from './page/messages.tsx'
 export { Page, PageHead, Panel, Toolbar } from './page/Page.tsx'
 export { BusyState, EmptyState } from './page/states.tsx'

@@ -40,7 +40,12 @@ test('a fresh list renews the facts of the current ledger, and leaves its month 
   store.setCurrentLedger(current)
   store.setLedgers([ledger(1), { ...ledger(2), current_period: '2026-09' }])
   expect(useLedgerStore.getState().currentLedger).toBe(current)
-  const facts = { name: '新名', taxpayer_identification_number: '91', start_period: '2025-12' }
+  const facts = {
+    name: '新名',
+    standard_type: 'npo' as const,
+    taxpayer_identification_number: '91',
+    start_period: '2025-12',
+  }
   store.setLedgers([{ ...ledger(2), ...facts, current_period: '2026-09' }])
   expect(useLedgerStore.getState().currentLedger).toEqual({ ...current, ...facts })
 })

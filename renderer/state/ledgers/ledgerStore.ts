@@ -38,8 +38,8 @@ export const useLedgerStore = create<LedgerStore>()((set) => ({
 function renew(current: LedgerRow | null, ledgers: readonly LedgerRow[]): LedgerRow | null {
   const listed = ledgers.find(({ id }) => id === current?.id)
   if (!current || !listed) return current
-  const { name, taxpayer_identification_number, start_period } = listed
-  const facts = { name, taxpayer_identification_number, start_period }
+  const { name, standard_type, taxpayer_identification_number, start_period } = listed
+  const facts = { name, standard_type, taxpayer_identification_number, start_period }
   // Screens read anew for another record.
   const isSame = Object.entries(facts).every(([key, value]) => current[key as keyof typeof facts] === value)
   return isSame ? current : { ...current, ...facts }

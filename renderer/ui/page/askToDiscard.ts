@@ -15,16 +15,18 @@ export async function askToDiscard(
 
 /** Another ledger, and another chart of this one, begin its pages afresh. */
 export function askToRestartLedgerPages(object: '账套' | '准则'): Promise<boolean> {
+  return askToDiscard(listEditsOfLedgerPages(), ['切换', object])
+}
+
+/** The labels of what goes when the ledger's pages begin afresh. */
+export function listEditsOfLedgerPages(): string[] {
   const pageIds = new Set(
     useUIStore
       .getState()
       .tabs.filter(isLedgerPage)
       .map(({ id }) => id),
   )
-  return askToDiscard(
-    listLosable(({ tabId }) => tabId !== null && pageIds.has(tabId)),
-    ['切换', object],
-  )
+  return listLosable(({ tabId }) => tabId !== null && pageIds.has(tabId))
 }
 
 export function askToChangePeriod(period: string): Promise<boolean> {
