@@ -77,6 +77,22 @@ test('the question names what the books hold until it is answered, and a double 
   expect(books.readLogs('plCarryForward')).toHaveLength(1)
 })
 
+test('who comes back finds what was posted meanwhile, under the message that stood there', async () => {
+  await leaveFor(() => books.book({ 1122: 40, 6001: -40 }, { status: 0 }))
+  await user.see('结转金额：570.00')
+  expect(await user.readPage()).toContain('损益结转完成')
+
+  application.refuse('carryForward:execute', '数据库正忙')
+  await user.press('button', '执行结转')
+  await user.press('button', '确定')
+  await user.see('数据库正忙')
+  await leaveFor(() => books.book({ 1122: 1, 6001: -1 }, { status: 0 }))
+  await user.settle(() => {})
+  expect(await user.readPage()).toMatch(/数据库正忙.*结转金额：570.00/s)
+  await user.press('button', '刷新预览')
+  await user.see('结转金额：571.00')
+})
+
 test('a close that is answered late moves no other ledger', async () => {
   await user.chooseLedger(COMPANY)
   await user.openFeature('账务处理', '结账')
@@ -132,6 +148,14 @@ test('a reopening that is refused is not told as done', async () => {
   await user.see('后续期间已结账')
   expect(await user.readPage()).not.toContain('反结账完成')
 })
+
+/** Goes to another page, and comes back when the work there is done. */
+async function leaveFor(work: () => Promise<unknown>): Promise<void> {
+  await user.openFeature('账务处理', '结账')
+  await user.see('结账状态：')
+  await work()
+  await user.openFeature('账务处理', '期末损益结转')
+}
 
 /** As a hand does it: the second click comes when the page has long answered the first. */
 async function doubleClick(name: string): Promise<void> {

@@ -1,9 +1,10 @@
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import type { CarryForwardPreview } from '../../../../shared/contracts/requests/carryForward.ts'
 import type { LedgerRow } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
 import { succeeded } from '../../../state/requests/replies.ts'
 import { useLatestAnswer } from '../../../state/requests/useLatestAnswer.ts'
+import { useIsTabShown } from '../../../state/requests/useLoadWhenShown.ts'
 import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
 import {
   askQuestion,
@@ -28,6 +29,7 @@ export interface SettlementScope {
 export function useSettlement({ ledger, period, includeUnpostedVouchers }: SettlementScope) {
   const [message, setMessage] = useState<Message | null>(null)
   const [isExecuting, setExecuting] = useState(false)
+  const [isLookingAgain, setLookingAgain] = useState(false)
   const action = useSingleAction()
   const beginAction = useOutcome(setMessage)
   const isStillHere = useIsStillHere()
@@ -53,6 +55,21 @@ export function useSettlement({ ledger, period, includeUnpostedVouchers }: Settl
     },
     onFailure: (error) => setMessage(failureMessage(error, '加载损益结转预览失败')),
   })
+
+  // Vouchers are posted on other pages. A failure stays until the user reads again himself; what else the line tells
+  // stays too, and the buttons stay on under his hand.
+  const lookAgain = useEffectEvent(async () => {
+    if (!preview || action.running || message?.tone === 'bad') return
+    setLookingAgain(true)
+    const reading = reload()
+    setMessage(message)
+    await reading
+    setLookingAgain(false)
+  })
+  const isShown = useIsTabShown()
+  useEffect(() => {
+    if (isShown) lookAgain()
+  }, [isShown])
 
   /**
    * Vouchers may have been posted since the page was opened, and while the question stood there. So it names what the
@@ -90,7 +107,7 @@ export function useSettlement({ ledger, period, includeUnpostedVouchers }: Settl
     preview,
     message,
     canLoad: scope !== null,
-    isLoading,
+    isLoading: isLoading && !isLookingAgain,
     isExecuting,
     reload,
     execute: () => action.run('execute', execute),
