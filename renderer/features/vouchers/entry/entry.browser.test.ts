@@ -150,6 +150,18 @@ test.each([
   await press('新建')
 })
 
+test.each([
+  { keys: '888⇥⇤', pasted: '-888', amount: '' },
+  { keys: '5⇥⇤', pasted: '12.345', amount: '' },
+  { keys: '12.34', pasted: '5', amount: '12.34' },
+])('$pasted pasted after $keys is refused and leaves "$amount"', async ({ keys, pasted, amount }) => {
+  await type(`⏎⏎${keys}`)
+  await page.keyboard.sendCharacter(pasted)
+  expect((await readFirstRow())[2]).toBe(amount)
+  expect(await readMessage()).toMatch(/^金额/)
+  await press('新建')
+})
+
 test('Enter in the last amount makes a row, and the next key already lands in it', async () => {
   for (let row = 0; row < 4; row++) await type(`第${row}行⏎⏎⏎⏎`)
   await type('第4行')

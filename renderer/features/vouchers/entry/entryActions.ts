@@ -12,7 +12,7 @@ import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import { type EntryScreen, getActivePeriod, getDaysFor } from './entryScreen.ts'
 import { CASH_FLOW_DIALOG_CLOSED, type EntryState, SUBJECT_DIALOG_CLOSED } from './entryState.ts'
 import { readModes } from './entryView.ts'
-import { findAmountFault } from './grid/amountText.ts'
+import { type AmountFault, findAmountFault } from './grid/amountText.ts'
 import type { GridCells } from './grid/gridCells.ts'
 import type { VoucherEntryGridRow } from './grid/gridRow.ts'
 import {
@@ -88,14 +88,14 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     enterSubjectCell(rowIndex)
   }
 
-  /** False when the cell is to take nothing more. What was wrong is told until another amount is typed. */
-  function updateAmount(rowIndex: number, side: AmountSide, text: string): boolean {
+  /** Answers what was wrong, which is told until another amount is typed. */
+  function updateAmount(rowIndex: number, side: AmountSide, text: string): AmountFault | null {
     const fault = findAmountFault(text)
     const refusal = fault && bad(fault.text)
     if (refusal || store.getState().message === amountRefusal) store.setState({ message: refusal })
     amountRefusal = refusal ?? undefined
     typeIntoRow(rowIndex, side, text)
-    return !fault?.closesCell
+    return fault
   }
 
   function handleDateChange(date: string) {

@@ -1,10 +1,11 @@
 import { type ChangeEvent, type ComponentProps, type KeyboardEvent, useRef } from 'react'
 import { CellField } from '../../../../ui/index.ts'
+import type { AmountFault } from './amountText.ts'
 
 interface AmountFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onKeyDown'> {
   value: string
-  /** Answers false when the text holds what no amount can. */
-  onType: (text: string) => boolean
+  /** Answers why the text was refused, if it was. */
+  onType: (text: string) => AmountFault | null
   onKeyDown: (event: KeyboardEvent) => void
 }
 
@@ -16,6 +17,8 @@ export function AmountField({ value, onType, onKeyDown, ...rest }: AmountFieldPr
   const isClosed = useRef(false)
   /** How many digits stood before the last comma. */
   const comma = useRef<number | null>(null)
+  /** The amount that is selected as a whole: what comes next takes its place. */
+  const selected = useRef<string | null>(null)
 
   function open() {
     isClosed.current = false
@@ -26,8 +29,10 @@ export function AmountField({ value, onType, onKeyDown, ...rest }: AmountFieldPr
     if (text.length <= (comma.current ?? 0)) open()
     if (isClosed.current) return
     if (/^\d+[,，]$/.test(text)) comma.current = value.length
-    isClosed.current = !onType(text)
-    if (isClosed.current && !text.includes(value)) refuseOverEmpty(text)
+    const fault = onType(text)
+    isClosed.current = fault?.closesCell === true
+    const isReplaced = selected.current === value || (isClosed.current && !text.includes(value))
+    if (fault && isReplaced) refuseOverEmpty(text)
   }
 
   /** The amount that stood there is not meant any more. */
@@ -59,7 +64,9 @@ export function AmountField({ value, onType, onKeyDown, ...rest }: AmountFieldPr
 
   /** What is typed over the whole text replaces it. */
   function select({ currentTarget: { selectionStart, selectionEnd } }: { currentTarget: HTMLInputElement }) {
-    if (value !== '' && selectionStart === 0 && selectionEnd === value.length) open()
+    const isWhole = value !== '' && selectionStart === 0 && selectionEnd === value.length
+    selected.current = isWhole ? value : null
+    if (isWhole) open()
   }
 
   return (
