@@ -5,6 +5,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createTestLedger, runCommand } from '../../../test/support/books.ts'
 import { type Installation, openInstallation } from '../../../test/support/features/installation.ts'
 import { identityOf } from '../../../test/support/features/operationBooks.ts'
+import { treeDigest } from '../../files/fileTree.ts'
 import { FileOperationJournal } from '../../services/operations/fileOperationJournal.ts'
 import { recoverPendingFileOperations } from '../../services/operations/fileOperationRecovery.ts'
 import type { Command } from '../framework/types.ts'
@@ -60,21 +61,22 @@ test.each([
     const lease = journal.tryAcquire()!
     const { operationId } = journal.plan(lease, identityOf({ kind }))
     const [parent, directory, owner] = [join(books.folder, folder), `operation-${operationId}`, randomUUID()]
-    const exportTarget = join(parent, file)
+    const result = join(parent, directory, 'result')
+    if (file) {
+      mkdirSync(result, { recursive: true })
+      writeFileSync(join(parent, directory, '.owner'), owner)
+      writeFileSync(join(result, 'export'), 'id')
+    }
     journal.saveRecoveryPlan(lease, operationId, {
       artifactVersion: 1,
       parent,
       directory,
       owner,
-      exportTarget,
+      exportTarget: join(parent, file),
+      ...(file && { digest: treeDigest(result) }),
     })
     journal.transition(lease, operationId, 'recovery_required', { compensation: 'failed' })
     lease.release()
-    if (file) {
-      mkdirSync(join(parent, directory, 'result'), { recursive: true })
-      writeFileSync(join(parent, directory, '.owner'), owner)
-      writeFileSync(join(parent, directory, 'result', 'export'), 'id')
-    }
     expect(recoverPendingFileOperations(books.admin.db)).toMatchObject({ recovered: 1, manual: 0 })
     expect(existsSync(join(parent, directory))).toBe(false)
   },

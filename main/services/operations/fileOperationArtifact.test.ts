@@ -1,4 +1,5 @@
 import {
+  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -8,9 +9,11 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createOperationBooks, identityOf } from '../../../test/support/features/operationBooks.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import {
   assertFileOperationArtifactOwner,
   fileOperationArtifactRecovery,
@@ -19,6 +22,7 @@ import {
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
 import { reconcile } from './fileOperationReconciliation.ts'
+import { recoverPendingFileOperations } from './fileOperationRecovery.ts'
 
 let books: ReturnType<typeof createOperationBooks>
 let journal: FileOperationJournal
@@ -118,6 +122,18 @@ test.each<[string, () => void]>([
     errorCode: 'INTERRUPTED',
   })
   recover()
+})
+
+test('books that were copied while a package was written leave the finished package alone', () => {
+  const copy = createTemporaryFolder()
+  prepare((staging) => {
+    writePackage(staging)
+    cpSync(books.folder, copy, { recursive: true })
+  })
+  const copiedBooks = new DatabaseSync(join(copy, basename(books.databasePath)))
+  expect(recoverPendingFileOperations(copiedBooks)).toEqual({ busy: false, recovered: 1, manual: 0 })
+  copiedBooks.close()
+  expect(fileOperationArtifactRecovery.verify(journal.requireRecord(id))).toBe(true)
 })
 
 test('what lies on a memory stick is removed once the stick is back', () => {

@@ -99,6 +99,9 @@ export const fileOperationArtifactRecovery: FileOperationHandler = {
         `找不到文件夹：${plan.parent}。其中可能留有未完成的文件，请接上它所在的磁盘后重新启动应用`,
       )
     }
+    // Nothing is published before its digest is stored. So these books are a copy, made while the original ones were
+    // still writing the files, which they have finished since.
+    if (!plan.digest && pathExists(join(container, 'result'))) return
     if (!isBareContainer(container)) removeContents(plan, savePlan)
     const marker = join(container, OWNER_FILE_NAME)
     if (pathExists(marker)) unlinkSync(marker)
