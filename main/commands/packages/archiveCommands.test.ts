@@ -84,6 +84,7 @@ test('an archive holds the rows of one ledger and year, and the originals that a
     counts: { originalVoucherFiles: 2, vouchers: 2, reports: 0 },
     metadata: { selectedDirectory: books.folder },
   })
+  writeFileSync(inPackage('original-vouchers/Thumbs.db'), 'of a file manager')
   expect(await runCommand(admin, validateArchiveCommand, { exportId })).toMatchObject({ valid: true })
   expect(await runCommand(admin, listArchivesCommand, { ledgerId: '1' })).toMatchObject([
     { item_count: 2 + 4 + 3 + 2000, status: 'validated', created_at: '2027-02-03 04:05:06' },

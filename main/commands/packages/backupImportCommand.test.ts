@@ -72,6 +72,16 @@ test('each import makes a ledger of a free name, once for its operation', async 
   expect(readSetting('backup_import_last_dir')).toBe(dirname(dirname(packagePath)))
 })
 
+test('what a file manager has left in a package bars no import, and stays behind', async () => {
+  addAttachment(admin, ledgerId, { name: 'a.pdf', text: 'a' })
+  const { packagePath } = await backUp(admin, ledgerId)
+  for (const name of ['Thumbs.db', '.DS_Store', 'electronic-vouchers/Thumbs.db'])
+    writeFileSync(join(packagePath, name), 'view')
+  await runCommand(admin, importBackupCommand, { packagePath })
+  const assets = join(dirname(books.databasePath), 'import-assets')
+  expect(readdirSync(join(assets, readdirSync(assets)[0]!, 'ledger-2'))).toEqual(['a.pdf'])
+})
+
 test('new ids follow the last that were handed out, whatever the package’s are', async () => {
   const backup = await backUp(admin, ledgerId)
   editPackageDatabase(

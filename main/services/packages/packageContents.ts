@@ -9,7 +9,7 @@ import {
   ORIGINALS_FOLDER,
 } from './archive/archiveManifest.ts'
 import { ATTACHMENTS_FOLDER, SETTINGS_ASSETS_FOLDER } from './backup/backupManifest.ts'
-import { findJsonIn, MANIFEST_NAME, measureFile } from './packageFiles.ts'
+import { FOLDER_VIEWS, findJsonIn, MANIFEST_NAME, measureFile } from './packageFiles.ts'
 
 /** The files and folders that a package consists of. */
 export interface OwnPaths {
@@ -51,9 +51,6 @@ export function listArchivePaths(exportPath: string, checksum: string | null): O
     isListMissing: !Array.isArray(list),
   }
 }
-
-/** What Windows and macOS hide in a folder that somebody has looked at. It keeps no folder alive. */
-const FOLDER_VIEWS = ['Thumbs.db', '.DS_Store']
 
 export interface SortedEntries {
   own: string[]

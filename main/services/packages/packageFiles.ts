@@ -4,6 +4,12 @@ import { computeFileSha256, sanitizePathSegment } from '../../files/fileIntegrit
 
 export const MANIFEST_NAME = 'manifest.json'
 
+/**
+ * What Windows and macOS hide in a folder that somebody has looked at. It belongs to no package, makes none invalid and
+ * keeps no folder alive.
+ */
+export const FOLDER_VIEWS = ['Thumbs.db', '.DS_Store']
+
 /** File systems take names of 255 bytes, and a label gets a date or an extension behind it. */
 const LABEL_BYTES = 200
 

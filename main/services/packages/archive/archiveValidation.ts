@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { PackageVerdict } from '../../../../shared/contracts/packages.ts'
 import { isRecord } from '../../../../shared/isRecord.ts'
 import { isDirectory, isReadable, isRegularFile } from '../../../files/fileIdentity.ts'
-import { findJsonIn, measureFile } from '../packageFiles.ts'
+import { FOLDER_VIEWS, findJsonIn, measureFile } from '../packageFiles.ts'
 import { getGeneratedFiles, ORIGINALS_FOLDER } from './archiveManifest.ts'
 
 /** An archive as its record describes it. */
@@ -55,6 +55,8 @@ function findDefect(
   if (!(count > 0)) return undefined
   const folder = join(exportPath, ORIGINALS_FOLDER)
   if (!isDirectory(folder)) return { error: '电子档案原始凭证目录不存在' }
-  const files = readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isFile())
+  const files = readdirSync(folder, { withFileTypes: true }).filter(
+    (entry) => entry.isFile() && !FOLDER_VIEWS.includes(entry.name),
+  )
   return files.length === count ? undefined : { error: '电子档案原始凭证数量与清单不一致' }
 }

@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path'
 import { NO_BACKUP_IN_FOLDER_MESSAGE } from '../../../../shared/contracts/packages.ts'
 import { isDirectory, isReadable, isRegularFile } from '../../../files/fileIdentity.ts'
 import { withoutLinks } from '../../../runtime/withoutLinks.ts'
-import { MANIFEST_NAME } from '../packageFiles.ts'
+import { FOLDER_VIEWS, MANIFEST_NAME } from '../packageFiles.ts'
 import type { BackupArtifactPaths } from './backupManifest.ts'
 
 /** The package in a folder that a user has picked: the folder itself, or the only package directly in it. */
@@ -31,7 +31,7 @@ function hasManifest(folder: string): boolean {
 
 function findPackageFiles(folder: string): BackupArtifactPaths | undefined {
   const [backupPath, another] = readdirSync(folder)
-    .filter((name) => name.toLowerCase().endsWith('.db'))
+    .filter((name) => name.toLowerCase().endsWith('.db') && !FOLDER_VIEWS.includes(name))
     .map((name) => join(folder, name))
     .filter(isRegularFile)
   return backupPath && !another ? { backupPath, manifestPath: join(folder, MANIFEST_NAME) } : undefined

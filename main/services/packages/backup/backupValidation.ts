@@ -6,7 +6,7 @@ import { requireStoredFilename, resolveContainedPath } from '../../../files/cont
 import { isDirectory, isReadable, isRegularFile } from '../../../files/fileIdentity.ts'
 import { explainError } from '../../../runtime/explainError.ts'
 import { withoutLinks, withoutLinksAbove } from '../../../runtime/withoutLinks.ts'
-import { type FileMeasure, findJsonIn, measureFile } from '../packageFiles.ts'
+import { type FileMeasure, FOLDER_VIEWS, findJsonIn, measureFile } from '../packageFiles.ts'
 import {
   ATTACHMENTS_FOLDER,
   type BackupArtifactPaths,
@@ -128,8 +128,9 @@ function checkNothingUndeclared(packageDir: string, declaredPaths: Set<string>, 
     const relativePath = folder ? `${folder}/${name}` : name
     const path = resolveContainedPath(packageDir, relativePath)
     if (isDirectory(path)) checkNothingUndeclared(packageDir, declaredPaths, relativePath)
-    else if (!isRegularFile(path) || !declaredPaths.has(relativePath.toLowerCase())) {
-      throw new Error(`备份包包含未声明文件：${relativePath}`)
+    else {
+      const isKnown = declaredPaths.has(relativePath.toLowerCase()) || FOLDER_VIEWS.includes(name)
+      if (!isKnown || !isRegularFile(path)) throw new Error(`备份包包含未声明文件：${relativePath}`)
     }
   }
 }
