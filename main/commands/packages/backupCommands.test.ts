@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import {
+import fs, {
   existsSync,
   mkdirSync,
   readdirSync,
@@ -9,6 +9,7 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import { basename, dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -245,6 +246,23 @@ test.each([
   })
   const { error } = await validateBackupCommand(admin, { backupId }).finally(stopWatching)
   expect(error?.message).toContain('：temp')
+  expect(listValues('SELECT status FROM backup_packages')).toEqual(['generated'])
+})
+
+test('a document that cannot be read is named, and is no verdict on its package', async () => {
+  addAttachment(admin, ledgerId, { name: 'a.pdf', text: 'a' })
+  const { backupId, packagePath } = await backUp(admin, ledgerId)
+  const documentPath = join(packagePath, 'electronic-vouchers', 'a.pdf')
+  const { openSync } = fs
+  onTestFinished(() => {
+    fs.openSync = openSync
+    syncBuiltinESMExports()
+  })
+  // Opened for writing, it fails each read as a bad disk would.
+  fs.openSync = (path, flags, mode) => openSync(path, path === documentPath ? 'a' : flags, mode)
+  syncBuiltinESMExports()
+  const { error } = await validateBackupCommand(admin, { backupId })
+  expect(error?.message).toContain(documentPath)
   expect(listValues('SELECT status FROM backup_packages')).toEqual(['generated'])
 })
 

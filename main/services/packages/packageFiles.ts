@@ -1,6 +1,7 @@
 import { copyFileSync, mkdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, extname } from 'node:path'
 import { computeFileSha256, sanitizePathSegment } from '../../files/fileIntegrity.ts'
+import { blameFile } from '../../runtime/explainError.ts'
 
 export const MANIFEST_NAME = 'manifest.json'
 
@@ -20,7 +21,11 @@ export interface FileMeasure {
 
 export function measureFile(path: string): FileMeasure {
   const fileSize = requireRegularFile(path)
-  return { checksum: computeFileSha256(path), fileSize }
+  try {
+    return { checksum: computeFileSha256(path), fileSize }
+  } catch (error) {
+    throw blameFile(error, path)
+  }
 }
 
 export function readJsonFile(path: string): unknown {

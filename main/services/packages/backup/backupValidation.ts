@@ -42,9 +42,15 @@ export function validateLedgerBackupArtifact(filePath: string, manifestPath: str
   } catch (error) {
     // The package must not be taken for a bad one, and thrown away.
     if (error instanceof PrivateCopyError) throw error.cause
+    if (isSystemError(error)) throw error
     return refuse(explainError(error, '备份包校验失败'), manifest)
   }
   return { valid: true, actualChecksum, manifest }
+}
+
+/** Whether a missing right or the disk kept something from being read. */
+function isSystemError(error: unknown): boolean {
+  return (error as NodeJS.ErrnoException).syscall !== undefined
 }
 
 /** The manifest of a package that must be valid. */
