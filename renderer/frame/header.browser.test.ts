@@ -1,5 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
-import { applyLedgerTemplateCommand } from '../../main/commands/ledgers/ledgerCommands.ts'
+import {
+  applyLedgerTemplateCommand,
+  deleteLedgerCommand,
+} from '../../main/commands/ledgers/ledgerCommands.ts'
 import { findLedger } from '../../main/services/ledgers/ledgerCatalog.ts'
 import { type ApplicationPage, openApplicationPage } from '../../test/support/applicationPage.ts'
 import { createTestLedger, runCommand, saveTestVoucher } from '../../test/support/books.ts'
@@ -41,6 +44,7 @@ async function signIn(who: 'administrator' | 'clerk') {
       db.prepare("UPDATE ledgers SET current_period = '2027-01' WHERE id = ?").run(ledgerId),
     changeStandardElsewhere: () =>
       runCommand(admin, applyLedgerTemplateCommand, { ledgerId: otherId, standardType: 'npo' }),
+    deleteLedgerElsewhere: () => runCommand(admin, deleteLedgerCommand, { ledgerId, riskAcknowledged: true }),
     async typePeriod(period: string) {
       await page.click('[aria-label="选择会计期间"]', { count: 3 })
       await user.type(`${period}⏎`)
@@ -176,6 +180,18 @@ test('a standard that was changed elsewhere begins the pages afresh, and tells w
   await user.page.click('[role="tab"][title^="凭证录入"]')
   await user.see('单位：乙公司')
   expect(await user.page.$eval('input[aria-label="voucher-row-summary"]', ({ value }) => value)).toBe('')
+})
+
+test('a ledger that was deleted elsewhere is named once, with the one that takes its place', async () => {
+  const user = await signIn('administrator')
+  await user.deleteLedgerElsewhere()
+  await user.openFeature('账务处理', '凭证录入')
+  await user.see('账套“甲公司”已被其他操作删除，当前账套已切换为“乙公司”')
+  await user.press('button', '确定')
+  await user.see('单位：乙公司')
+  await user.openFeature('账务处理', '凭证管理')
+  await user.settle(() => {})
+  expect(await user.page.$('[role="alertdialog"]')).toBeNull()
 })
 
 test('hidden tabs ask for nothing on a change of ledger, and catch up when they are shown', async () => {

@@ -8,6 +8,7 @@ import { useLoadWhenShown } from '../state/requests/useLoadWhenShown.ts'
 import { useWallpaperStore } from '../state/user/wallpaperStore.ts'
 import { resolveStartupTabPreset } from '../state/workspace/modules.ts'
 import { useUIStore } from '../state/workspace/uiStore.ts'
+import { showMessage } from '../ui/index.ts'
 
 /**
  * Keeps the list of ledgers fresh: after signing in, and whenever the ledger or the number of tabs changes. The
@@ -42,7 +43,11 @@ function takeLedgers(ledgers: LedgerRow[], preferredId: number | null): void {
   const { currentLedger, setLedgers, setCurrentLedger } = useLedgerStore.getState()
   setLedgers(ledgers)
   const next = resolveCurrentLedger(ledgers, currentLedger?.id ?? null, preferredId)
-  if (next?.id !== currentLedger?.id) setCurrentLedger(next)
+  if (next?.id === currentLedger?.id) return
+  setCurrentLedger(next)
+  // Another process has deleted it: a deletion here has led on already, and a lost grant ends the session.
+  if (currentLedger && next)
+    void showMessage(`账套“${currentLedger.name}”已被其他操作删除，当前账套已切换为“${next.name}”`)
 }
 
 /** Lays the user's own picture on the desk, and clears it when the user goes. */
