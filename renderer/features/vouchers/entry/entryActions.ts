@@ -106,13 +106,17 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     loadNextNumber(screen).catch((error) => console.error('load next number failed', error))
   }
 
-  /** The field has told its date by now; one that was refused keeps the focus. */
+  /**
+   * The field has told its date by now; one that was refused keeps the focus. Enter on the date that stands there counts
+   * as typing it: the usual one, which may still be on its way, doesn't take its place.
+   */
   function handleDateInputKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     if (event.key !== 'Enter') return
     event.preventDefault()
-    const { date } = store.getState()
+    const state = store.getState()
+    const { date } = state
     if (parseDate(event.currentTarget.value, date) !== date) return
-    store.setState({ message: null, focus: { ...FIRST_CELL } })
+    store.setState({ ...changeDate(state, date, null), focus: { ...FIRST_CELL } })
   }
 
   function handleEnableEdit() {

@@ -126,6 +126,18 @@ test('the next voucher can be typed before its date is known, and a typed date s
   expect(entry.state()).toMatchObject({ date: '2026-03-09', defaultDate: '2026-03-01' })
 })
 
+test('a typed date stays, also when the voucher had it already', async () => {
+  await saveEarlierVoucher()
+  const entry = openEntry()
+  const answerList = hold('voucher:list')
+  await entry.refresh()
+  const currentTarget = { value: '1' }
+  entry.handleDateInputKeyDown({ key: 'Enter', preventDefault() {}, currentTarget } as never)
+  answerList()
+  await settle()
+  expect(entry.state()).toMatchObject({ date: '2026-03-01', defaultDate: '2026-03-20' })
+})
+
 test('the voucher before a new one is the one that was saved a moment ago', async () => {
   const entry = openEntry()
   await entry.refresh()
