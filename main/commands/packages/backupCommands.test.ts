@@ -316,6 +316,19 @@ test('what others have put into a package outlives it, and is named', async () =
   expect(left).toEqual(['electronic-vouchers', '报表', ...foreign].map((name) => join(name)).sort())
 })
 
+test('a file that is saved into a package while it is being deleted is not lost', async () => {
+  const { backupId, packagePath } = await backUp(admin, ledgerId)
+  await backUp(admin, ledgerId)
+  const saved = join(packagePath, '资产负债表.xlsx')
+  const stopWatching = watchFileChanges((change) => {
+    if (change === 'openSync') writeFileSync(saved, '')
+  })
+  const { error } = await deleteBackupCommand(admin, { backupId }).finally(stopWatching)
+  expect(error?.message).toContain('请重试')
+  expect(await runCommand(admin, deleteBackupCommand, { backupId })).toMatchObject({ keptPaths: [saved] })
+  expect(readdirSync(packagePath)).toEqual([basename(saved)])
+})
+
 test('documents stay that no manifest names, and are not told as somebody else’s', async () => {
   addAttachment(admin, ledgerId, { name: '发票.pdf', text: 'invoice' })
   const { backupId, manifestPath, packagePath } = await backUp(admin, ledgerId)

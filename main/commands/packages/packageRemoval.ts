@@ -1,4 +1,5 @@
 import { dirname } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import type { PackageDeletion, PackageRow } from '../../../shared/contracts/packages.ts'
 import { fieldsOf } from '../../../shared/isRecord.ts'
 import { invalid, refusal } from '../../runtime/commandError.ts'
@@ -60,8 +61,12 @@ export function deletePackage<Row extends PackageRow>(
         const { targets, kept, isListMissing } = isRecordOnly ? NO_TARGETS : located.planDeletion()
         const { packagePath } = located
         removal = { deletedPaths: targets, keptPaths: kept, isListMissing, packagePath }
-        const parent = dirname(removal.deletedPaths[0] ?? databasePath)
-        prepareFileOperationDeletion(journal, lease, operationId, removal.deletedPaths, parent)
+        const parent = dirname(targets[0] ?? databasePath)
+        prepareFileOperationDeletion(journal, lease, operationId, targets, parent, () => {
+          // Somebody may have saved a file into the folder, which would go with it.
+          if (isRecordOnly || isDeepStrictEqual(located.planDeletion().targets, targets)) return
+          throw invalid('包所在的文件夹刚刚有变动，请重试')
+        })
       },
       commit() {
         const { id, ledger_id: ledgerId } = loadDeletable(context, kind, fields)

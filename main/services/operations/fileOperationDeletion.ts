@@ -28,7 +28,8 @@ interface DeletionEntry {
 
 /**
  * Moves the targets into a container below the parent. They disappear for good once the books have changed,
- * and come back when they have not. Targets and parent must lie on the same volume.
+ * and come back when they have not. Targets and parent must lie on the same volume. Reading large targets takes a
+ * while: `confirm` runs after it, and can still call the deletion off.
  */
 export function prepareFileOperationDeletion(
   journal: FileOperationJournal,
@@ -36,6 +37,7 @@ export function prepareFileOperationDeletion(
   operationId: string,
   targets: readonly string[],
   parent: string,
+  confirm = () => {},
 ): void {
   const deletionEntries = targets.map((original, index): DeletionEntry => {
     if (!isAbsolute(original) || resolve(original) === parse(original).root) {
@@ -44,6 +46,7 @@ export function prepareFileOperationDeletion(
     if (isWithin(original, parent)) throw new Error('删除暂存目录不得位于删除目标内')
     return { original, name: `item-${index}`, digest: treeDigest(original) }
   })
+  confirm()
   for (const { original, name } of deletionEntries) {
     // In the container everything lies deeper. What is too deep to be read there could not be put back.
     assertPossiblePath(
