@@ -606,6 +606,25 @@ test('a waiting voucher shows what has become of its subjects, and a stored one 
   expect(readSubjects()).toEqual(['6602 管理费用', '1001 库存现金', '', ''])
 })
 
+test('a saved voucher that was only opened for changes is not unsaved when a subject becomes a cash subject', async () => {
+  const entry = openEntry()
+  await entry.refresh()
+  entry.typeVoucher('5')
+  await entry.handleSave()
+  await entry.refresh(1)
+  entry.handleEnableEdit()
+  const setCash = async (is_cash_flow: number) => {
+    const expenses = books.subjects.findIndex(({ code }) => code === '6602')
+    books.subjects[expenses] = { ...books.subjects[expenses]!, is_cash_flow }
+    await entry.refresh()
+    await settle()
+    return entry.isUnsaved()
+  }
+  expect(await setCash(1)).toBe(false)
+  entry.updateAmount(0, 'debit', '6')
+  expect(await setCash(0)).toBe(true)
+})
+
 function retypeSubject(entry: Entry, row: number, code: string) {
   entry.handleSubjectInput(row, code)
   entry.selectSubject(row, entry.state().subjectOptions.get(entry.state().rows[row]!.id)![0]!)

@@ -3,6 +3,7 @@ import { describeCoded } from '../../../../state/subjects/describeCoded.ts'
 import type { SubjectTreeRow } from '../../../../state/subjects/subjectTreeRows.ts'
 import { bad } from '../../../../ui/index.ts'
 import { type EntryState, SUBJECT_DIALOG_CLOSED } from '../entryState.ts'
+import { isSavedVoucherChanged } from '../entryView.ts'
 import { buildDraftSignature, type VoucherEntryGridRow } from '../grid/gridRow.ts'
 import { changeRow, DEBIT_COLUMN, moveOn, SUBJECT_COLUMN } from '../grid/rowEditing.ts'
 import type { SubjectChart } from './subjectChart.ts'
@@ -37,8 +38,8 @@ export function takeChart(state: EntryState, chart: SubjectChart): Changes {
   return {
     chart,
     rows,
-    // Nobody has changed a voucher that is only looked at.
-    ...(!state.isEditMode && { baselineSignature: buildDraftSignature(state.date, rows) }),
+    // A saved voucher in which nobody has changed anything stays unchanged.
+    ...(!isSavedVoucherChanged(state) && { baselineSignature: buildDraftSignature(state.date, rows) }),
     ...(row && searchSubject({ ...state, chart }, row.id, row.subjectInput)),
   }
 }
