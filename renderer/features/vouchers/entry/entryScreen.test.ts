@@ -92,11 +92,12 @@ test('a saved voucher makes way for the next one, with one list of the period', 
   await settle()
 
   expect(books.sent.map(([request]) => request).toSorted()).toEqual([
+    'subject:list',
     'voucher:list',
     'voucher:nextNumber',
     'voucher:save',
   ])
-  expect(books.sent[0]![1]).toEqual({
+  expect(books.sent.find(([request]) => request === 'voucher:save')![1]).toEqual({
     ledgerId: 3,
     voucherDate: '2026-03-20',
     voucherWord: '记',
@@ -236,16 +237,20 @@ test('a second press leaves the good news of a save standing, and another month 
   expect(await saveTwice()).toBe('至少需要两条有效分录')
 })
 
-test('a refused save leaves everything as it was typed', async () => {
-  const entry = openEntry()
-  await entry.refresh()
-  entry.typeVoucher('5')
-  const { rows } = entry.state()
-  books.before['voucher:save'] = () => Promise.reject(new Error('登录态已失效'))
-  await entry.handleSave()
-  expect(entry.state()).toMatchObject({ saving: false, message: { tone: 'bad', text: '登录态已失效' } })
-  expect(entry.state().rows).toBe(rows)
-})
+test.each(['voucher:save', 'subject:list'])(
+  'where %s is refused, everything stays as it was typed',
+  async (request) => {
+    const entry = openEntry()
+    await entry.refresh()
+    entry.typeVoucher('5')
+    const { rows } = entry.state()
+    books.before[request] = () => Promise.reject(new Error('登录态已失效'))
+    await entry.handleSave()
+    expect(books.vouchers).toEqual([])
+    expect(entry.state()).toMatchObject({ saving: false, message: { tone: 'bad', text: '登录态已失效' } })
+    expect(entry.state().rows).toBe(rows)
+  },
+)
 
 test('a voucher is shown by its id and its period, changed, and closed to changes again', async () => {
   const entry = openEntry()
@@ -559,14 +564,17 @@ test('by period_start the next voucher is dated at once, before the others of th
   expect(entry.state()).toMatchObject({ date: '2026-03-01', message: { text: '凭证已保存（记-0001）' } })
 })
 
-test('a voucher that is saved before its renamed subject shows is not stored under the new name unseen', async () => {
+test.each([
+  ['stayed in front', () => {}],
+  ['has just come back', (entry: Entry) => entry.refresh()],
+])('on a page that %s no voucher is stored under the new name of a subject unseen', async (_, comeBack) => {
   const entry = openEntry()
   await entry.refresh()
   entry.typeVoucher('5')
   const cash = books.subjects.findIndex(({ code }) => code === '1001')
   books.subjects[cash] = { ...books.subjects[cash]!, name: '备用金' }
   const answerSubjects = hold('subject:list')
-  const refresh = entry.refresh()
+  const refresh = comeBack(entry)
   const save = entry.handleSave()
   answerSubjects()
   await Promise.all([refresh, save])

@@ -18,7 +18,7 @@ import type { EntryState } from './entryState.ts'
 import { readModes } from './entryView.ts'
 import { buildDraftSignature, padRows, type VoucherEntryGridRow } from './grid/gridRow.ts'
 import { NO_CELL } from './grid/rowEditing.ts'
-import { loadVouchersOfPeriod } from './loading.ts'
+import { loadSubjects, loadVouchersOfPeriod } from './loading.ts'
 import { startNewVoucher } from './newVoucher.ts'
 import { checkVoucher } from './voucherCheck.ts'
 import { buildClosedPeriodEditMessage } from './voucherDate.ts'
@@ -165,18 +165,17 @@ async function send(
 }
 
 /**
- * An entry is stored under its subject's code. Whoever comes back to a waiting voucher and saves it at once has not yet
- * seen that the code belongs to another subject now.
+ * An entry is stored under its subject's code. Others change the chart while a voucher is typed: by now the code may
+ * belong to another subject than the one that the row shows.
  */
-async function requireSeenSubjects(
-  { subjects, store }: EntryScreen,
-  rows: VoucherEntryGridRow[],
-): Promise<void> {
-  await subjects
-  const { subjectByCode } = store.getState().chart
+async function requireSeenSubjects(screen: EntryScreen, rows: VoucherEntryGridRow[]): Promise<void> {
+  const subjects = await bridge.api.subject.list(screen.ledgerId!)
+  const nameByCode = new Map(subjects.map(({ code, name }) => [code, name]))
   const isAsSeen = ({ subjectCode, subjectName }: VoucherEntryGridRow) =>
-    (subjectByCode.get(subjectCode)?.name ?? subjectName) === subjectName
-  if (!rows.every(isAsSeen)) throw new Error('会计科目已被其他操作更新，请核对后再保存')
+    (nameByCode.get(subjectCode) ?? subjectName) === subjectName
+  if (rows.every(isAsSeen)) return
+  await loadSubjects(screen)
+  throw new Error('会计科目已被其他操作更新，请核对后再保存')
 }
 
 /** Whoever looks at his papers types on: that must not go into the voucher that he takes for saved. */
