@@ -12,11 +12,11 @@ export interface TypedOpening {
 /**
  * January has only moved balances among these rows; then the old year was changed. Answers what the rows open with now.
  * What is taken off a balance that was moved comes off the subject that received it. All else stays with the subject
- * on which it was booked.
+ * on which it was booked. Where nobody can tell who gave or received there is no answer, and the rows stay as they are:
+ * a difference that the sheet shows is better than a wrong customer.
  */
 export function followMovedBalances(rows: readonly TypedOpening[], closings: NetAmounts): NetAmounts {
   const whole = sumAmounts(rows.map(({ opening }) => opening))
-  // Nobody can tell then who gave: a difference that the sheet shows is better than a wrong customer.
   if (whole === 0n) return new Map()
   // Each subject's own side would mislead: a late payment may have turned it around.
   const side = whole > 0n ? 1n : -1n
