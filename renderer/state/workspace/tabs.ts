@@ -1,5 +1,3 @@
-import type { VoucherEntryTabParams } from './tabParams.ts'
-
 /** The kinds of pages. Whoever opens a tab names one of them, and the frame has a page for each. */
 export type PageType =
   | 'Home'
@@ -121,7 +119,7 @@ export function restartLedgerPages(tabs: TabDescriptor[]): TabDescriptor[] {
  * The draft of an electronic voucher names no subject, and a voucher saved without it would leave the document unbooked.
  * It stays the same object, by which a booked one is known.
  */
-function keepDraft(params: VoucherEntryTabParams = {}): VoucherEntryTabParams | undefined {
+function keepDraft(params: { initialElectronicDraft?: object } = {}): object | undefined {
   const { initialElectronicDraft } = params
   return initialElectronicDraft && { initialElectronicDraft }
 }
