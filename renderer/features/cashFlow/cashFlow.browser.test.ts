@@ -56,6 +56,29 @@ test('a rule is made once, changed and deleted', async () => {
   expect(listRules()).toEqual([])
 })
 
+test('Tab takes what was typed into a long list, Enter without a match leaves it open, Escape drops it', async () => {
+  const { page } = application
+  const label = '对方科目（精确编码）'
+  const readChoice = () =>
+    page.$eval(`::-p-aria([role="combobox"][name="${label}"])`, (list) => list.textContent)
+  await user.press('button', '新增匹配规则')
+  await user.openList(label)
+  await user.type('6⇥')
+  await expect.poll(readChoice).toBe('6001 主营业务收入')
+
+  await user.openList(label)
+  await user.type('1601x⏎')
+  await user.pressKeys('Backspace')
+  await user.type('⇥')
+  await expect.poll(readChoice).toBe('1601 固定资产')
+
+  await user.openList(label)
+  await user.type('6')
+  await user.pressKeys('Escape')
+  await expect.poll(readChoice).toBe('1601 固定资产')
+  await user.press('button', '取消')
+})
+
 async function chooseRule() {
   await choose('现金流科目', '1002 银行存款')
   await choose('对方科目（精确编码）', '6001 主营业务收入')

@@ -30,9 +30,21 @@ export function LongSelect<Value extends string | number>({
   // Held here, since the kit would search a closed list for the text of the chosen option.
   const [query, setQuery] = useState('')
   const scrollTo = useRef<(index: number) => void>(null)
+  const highlighted = useRef<SelectOption<Value>>(undefined)
   const chosen = options.find((option) => option.value === value) ?? null
   const wanted = query.trim()
   const found = useFoundOptions(options, wanted)
+
+  /** Whoever types and goes on with Tab means what was typed. Enter comes here when no option is highlighted. */
+  function changeOpen(opens: boolean, { reason, cancel }: Combobox.Root.ChangeEventDetails) {
+    if (wanted && (reason === 'focus-out' || reason === 'none')) {
+      const option = highlighted.current ?? found[0]
+      if (option && !option.disabled) onValueChange(option.value)
+      else if (reason === 'none') return cancel()
+    }
+    setOpen(opens)
+  }
+
   return (
     <Combobox.Root<SelectOption<Value>>
       virtualized
@@ -46,10 +58,13 @@ export function LongSelect<Value extends string | number>({
       itemToStringValue={(option) => String(option.value)}
       onValueChange={(option) => option && onValueChange(option.value)}
       open={isOpen}
-      onOpenChange={setOpen}
+      onOpenChange={changeOpen}
       inputValue={query}
       onInputValueChange={(text, { reason }) => setQuery(reason === 'input-change' ? text : '')}
-      onItemHighlighted={(_, { reason, index }) => reason === 'keyboard' && scrollTo.current?.(index)}
+      onItemHighlighted={(option, { reason, index }) => {
+        highlighted.current = option
+        if (reason === 'keyboard') scrollTo.current?.(index)
+      }}
       disabled={disabled}
       name={name}
     >
@@ -139,6 +154,8 @@ function Options<Value extends string | number>({ isOpen, chosen, wanted, scroll
     <div
       ref={frame}
       role="presentation"
+      // A frame that scrolls would be a stop of the Tab key.
+      tabIndex={-1}
       className="max-h-[min(var(--available-height)-56px,320px)] overflow-y-auto"
     >
       <div role="presentation" className="relative" style={{ height: virtualizer.getTotalSize() }}>
