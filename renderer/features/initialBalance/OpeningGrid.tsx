@@ -30,7 +30,7 @@ export interface OpeningGridProps {
   isLoading: boolean
   isReadOnly: boolean
   onType: (code: string, side: AmountSide, text: string) => void
-  /** Runs when Enter is pressed on the last line. */
+  /** Runs when Enter is pressed on the last line, or on the one whose code was searched for. */
   onEnd: () => void
   /** The line below the amounts, in the same columns. */
   totals: ReactNode
@@ -72,10 +72,13 @@ export function OpeningGrid({
     const field = event.target as HTMLInputElement
     const room = frame.current!.clientHeight - HEAD_HEIGHT - TOTALS_HEIGHT
     const page = Math.max(1, Math.floor(room / LINE_HEIGHT) - 1)
-    const next = findNextCell(readCellKey(event, field), readCell(field), rows, page)
+    const cell = readCell(field)
+    const next = findNextCell(readCellKey(event, field), cell, rows, page)
     if (!next) return
     event.preventDefault()
-    if (next === 'end') onEnd()
+    // Searched for by its whole code, a subject is the only one meant, whatever else the search has found.
+    const isOnlyOne = rows[cell.index]?.code === keyword.trim()
+    if (next === 'end' || (isOnlyOne && event.key === 'Enter' && !event.shiftKey)) onEnd()
     else enterCell(next)
   }
 

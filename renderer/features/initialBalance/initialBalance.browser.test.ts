@@ -1,7 +1,8 @@
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createSubjectCommand } from '../../../main/commands/accounts/accountCommands.ts'
 import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
-import { createTestLedger } from '../../../test/support/books.ts'
+import { createTestLedger, runCommand } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
 import { createPageUser } from '../../../test/support/pageUser.ts'
 import { openTestDatabase } from '../../../test/support/testDatabase.ts'
@@ -17,7 +18,10 @@ let user: ReturnType<typeof createPageUser>
 beforeAll(async () => {
   const admin = createTestContext({ db, isAdmin: true })
   await createTestLedger(admin, { name: '示例基金会', standard: 'npo' })
-  await createTestLedger(admin, { name: '示例公司' })
+  const ledgerId = await createTestLedger(admin, { name: '示例公司' })
+  // Whoever searches for 1122 finds this one too.
+  const subject = { ledgerId, parentCode: '2211', code: '221122', name: '奖金' }
+  await runCommand(admin, createSubjectCommand, subject)
   application = await openApplicationPage(db, admin.actor!)
   page = application.page
   user = createPageUser(page)
