@@ -213,7 +213,7 @@ test('a subject goes only when nothing in its ledger names it', async () => {
     ],
     [
       'initial_balances',
-      `INSERT INTO initial_balances (ledger_id, period, subject_code) VALUES (${owner}, '2026-01', '660201')`,
+      `INSERT INTO initial_balances (ledger_id, period, subject_code, credit_amount) VALUES (${owner}, '2026-01', '660201', 1)`,
       '该科目已有期初余额，无法删除',
     ],
     [
@@ -241,8 +241,13 @@ test('a subject goes only when nothing in its ledger names it', async () => {
     db.exec(`DELETE FROM ${table} WHERE id > ${lastId}`)
   }
   for (const [, use] of uses(others)) db.exec(use!)
+  // The opening sheet does not show a zero.
+  db.exec(
+    `INSERT INTO initial_balances (ledger_id, period, subject_code) VALUES (${ledgerId}, '2027-01', '660201')`,
+  )
 
   await runCommand(admin, commands.deleteSubjectCommand, { subjectId })
+  expect(db.prepare('SELECT ledger_id FROM initial_balances').all()).toEqual([{ ledger_id: others }])
   expect(lastLog()).toEqual([ledgerId, 'boss', 'subject', 'delete', 'subject', String(subjectId), '{}'])
   expect(listCarryForward('6602')).toEqual(['6602 4103'])
   expect(await remove()).toBe('INTERNAL_ERROR 科目不存在')

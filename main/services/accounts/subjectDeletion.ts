@@ -15,7 +15,8 @@ const USES: [query: string, message: string][] = [
     '该科目存在下级科目，无法删除',
   ],
   [
-    'SELECT 1 FROM initial_balances WHERE ledger_id = :ledgerId AND subject_code = :code',
+    `SELECT 1 FROM initial_balances
+     WHERE ledger_id = :ledgerId AND subject_code = :code AND (debit_amount <> 0 OR credit_amount <> 0)`,
     '该科目已有期初余额，无法删除',
   ],
   [
@@ -36,8 +37,9 @@ const USES: [query: string, message: string][] = [
 ]
 
 /**
- * Removes a subject that nothing in its ledger names, together with the rule by which it was closed. Once its parent
- * takes postings again, that needs a rule too, or no month could be closed.
+ * Removes a subject that nothing in its ledger names, together with the rule by which it was closed and the zeros that
+ * were typed as its opening balance. Once its parent takes postings again, that needs a rule too, or no month could be
+ * closed.
  */
 export function deleteSubject(db: DatabaseSync, subject: StoredSubject): void {
   const { id, ledger_id: ledgerId, code, parent_code: parentCode } = subject
@@ -52,6 +54,7 @@ export function deleteSubject(db: DatabaseSync, subject: StoredSubject): void {
       ledgerId,
       code,
     )
+    db.prepare('DELETE FROM initial_balances WHERE ledger_id = ? AND subject_code = ?').run(ledgerId, code)
     db.prepare('DELETE FROM subjects WHERE id = ?').run(id)
     const findRule = (source: string) => rules.find((rule) => rule.from_subject_code === source)
     const rule = findRule(code)
