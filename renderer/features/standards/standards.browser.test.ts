@@ -71,7 +71,7 @@ test('another chart begins the ledger’s pages afresh, and what goes with the o
   await user.press('button', '应用此模板')
   await user.see('切换准则将丢失：\n期初数录入 · 2026-01')
   await user.press('button', '放弃修改并切换')
-  await user.see('本账套自行添加或修改的 1 个科目、1 条规则将一并删除')
+  await user.see('本账套中与准则默认不同的 1 个科目、1 条规则将一并删除')
   await user.press('button', '切换')
   await user.see('已应用民间非营利组织会计制度模板')
   await user.openFeature('账套设置', '期初数录入')

@@ -89,5 +89,5 @@ function describeLoss(own: OwnSetup | null): string[] {
   if (!own) return ['本账套自行添加的科目和规则将一并删除。']
   const { subjectCount, ruleCount } = own
   if (subjectCount + ruleCount === 0) return []
-  return [`本账套自行添加或修改的 ${subjectCount} 个科目、${ruleCount} 条规则将一并删除。`]
+  return [`本账套中与准则默认不同的 ${subjectCount} 个科目、${ruleCount} 条规则将一并删除。`]
 }
