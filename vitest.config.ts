@@ -13,7 +13,7 @@ export default defineConfig({
           include: ['**/*.test.{ts,tsx}'],
           exclude: ['node_modules', 'build', '**/*.browser.test.ts'],
           // Tests of locks start processes, which takes long on a busy machine.
-          testTimeout: 30_000,
+          testTimeout: 120_000,
         },
       },
       {

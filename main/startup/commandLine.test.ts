@@ -39,19 +39,15 @@ async function finish(child: ReturnType<typeof start>) {
   return { exitCode, stdout, stderr }
 }
 
-test.each([[['cli/index.ts']], [DESKTOP]])(
-  '%j cannot open new books without a password',
-  async (entry) => {
-    const { exitCode, stdout, stderr } = await finish(start([...entry, ...LOGIN]))
-    expect([exitCode, stdout]).toEqual([10, ''])
-    expect(JSON.parse(stderr).error).toEqual({
-      code: 'INTERNAL_ERROR',
-      message: expect.stringContaining('ZELKACC_INITIAL_ADMIN_PASSWORD'),
-      details: null,
-    })
-  },
-  30_000,
-)
+test.each([[['cli/index.ts']], [DESKTOP]])('%j cannot open new books without a password', async (entry) => {
+  const { exitCode, stdout, stderr } = await finish(start([...entry, ...LOGIN]))
+  expect([exitCode, stdout]).toEqual([10, ''])
+  expect(JSON.parse(stderr).error).toEqual({
+    code: 'INTERNAL_ERROR',
+    message: expect.stringContaining('ZELKACC_INITIAL_ADMIN_PASSWORD'),
+    details: null,
+  })
+})
 
 test('a long answer reaches a slow reader whole, and one that leaves early is no failure', async () => {
   expect(await finish(start([...DESKTOP, ...LOGIN], 'geheim'))).toMatchObject({ exitCode: 0, stderr: '' })
