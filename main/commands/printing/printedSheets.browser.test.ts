@@ -94,13 +94,15 @@ test.each<[StandardType, ReportType, Partial<PrintPreviewSettings>, number]>([
   ['enterprise', 'income_statement', {}, 2],
   ['enterprise', 'equity_statement', { scalePercent: 75 }, 3],
 ])(
-  '%s %s with %o has every line once, on %i sheet(s)',
-  async (standard, reportType, settings, sheetCount) => {
+  '%s %s with %o has every line once, on at most %i sheet(s)',
+  async (standard, reportType, settings, mostSheets) => {
     const books = await openPrintBooks({ standard })
     const { id, content } = generateStatement(books, reportType)
     const { model, sheets } = await print(books, { type: 'report', snapshotId: id }, settings)
 
-    expect([model.pageCount, sheets.length]).toEqual([sheetCount, sheetCount])
+    expect(sheets).toHaveLength(model.pageCount)
+    // Narrow fonts need fewer.
+    expect(sheets.length).toBeLessThanOrEqual(mostSheets)
     const rows = [...content.tables![0]!.rows]
     for (const [index, rowCount] of model.diagnostics.pageRowCounts.entries()) {
       const amounts = rows

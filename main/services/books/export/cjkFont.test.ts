@@ -7,16 +7,17 @@ import { type FontHost, findCjkFont, listByFontconfig } from './cjkFont.ts'
 import { normalizeBookQueryExportPayload } from './exportTable.ts'
 import { writeBookExportPdf } from './writePdf.ts'
 
-const readSoundFont = async () =>
-  readFile((await listByFontconfig()).find((path) => path.includes('NotoSansCJK-Regular'))!)
+const installed = await listByFontconfig().catch(() => [])
+const soundFont = installed.find((path) => path.includes('NotoSansCJK-Regular'))
+const testWithNotoSans = test.skipIf(!soundFont)
 
-test.each<[Partial<FontHost>, string, number]>([
+testWithNotoSans.each<[Partial<FontHost>, string, number]>([
   [{ platform: 'win32', windowsFolder: 'D:\\Win' }, 'D:\\Win\\Fonts\\simsun.ttc', 4],
   [{ platform: 'win32' }, 'C:\\Windows\\Fonts\\simhei.ttf', 1],
   [{ platform: 'darwin' }, '/System/Library/Fonts/PingFang.ttc', 3],
   [{ platform: 'linux' }, '/opt/fonts/own.ttc', 5],
 ])('on %o the fonts before %s are passed over when damaged', async (system, soundPath, tries) => {
-  const sound = await readSoundFont()
+  const sound = await readFile(soundFont!)
   const tried: string[] = []
   const font = await findCjkFont({
     platform: 'linux',
@@ -31,8 +32,8 @@ test.each<[Partial<FontHost>, string, number]>([
   expect([font?.postscriptName, tried.length]).toEqual(['NotoSansCJKsc-Regular', tries])
 })
 
-test('a Chinese font without digits is no font for a book', async () => {
-  const font = await readSoundFont()
+testWithNotoSans('a Chinese font without digits is no font for a book', async () => {
+  const font = await readFile(soundFont!)
   // Its faces map the characters 0x20 to 0x7e to the glyphs from 1 on; that range is made to end at the blank.
   const asciiRange = Buffer.from('000000200000007e00000001', 'hex')
   for (let at = font.indexOf(asciiRange); at >= 0; at = font.indexOf(asciiRange, at)) font[at + 7] = 0x20
