@@ -5,6 +5,7 @@ import { saveTestVoucher } from '../../../../test/support/books.ts'
 import { openPrintBooks } from '../../../../test/support/features/printBooks.ts'
 import { insertTestSnapshot } from '../../../../test/support/features/reportSnapshots.ts'
 import { storeVoucher } from '../../../../test/support/features/storedVouchers.ts'
+import { buildVoucherSegmentHtml } from '../pages/voucherPage.ts'
 import type { PrintTableSegment, PrintVoucherSegment } from '../printDocument.ts'
 import { createPrintDocument } from './createPrintDocument.ts'
 
@@ -34,7 +35,8 @@ test('vouchers are printed by day, then word, then number, with their names and 
     storeVoucher(db, 1, `2026-01-${date}`, [['9999', 5]], { word, number })
 
   const { type, document } = createPrintDocument(db, vouchers(5, 4, 3, 2, 1))
-  const [first, ...others] = (document.segments[0] as PrintVoucherSegment).vouchers
+  const segment = document.segments[0] as PrintVoucherSegment
+  const [first, ...others] = segment.vouchers
   expect(type).toBe('batch')
   expect(others.map(({ voucherWord }) => voucherWord)).toEqual(['收', '记', '结', '转'])
   expect(others[0]!.entries).toMatchObject([{ subjectCode: '9999', subjectName: '', debitAmount: 0.05 }])
@@ -46,6 +48,7 @@ test('vouchers are printed by day, then word, then number, with their names and 
     totalCredit: 0.3,
     entries: [{ subjectName: '应收账款', debitAmount: 0.1 }, { debitAmount: 0.2 }, { creditAmount: 0.3 }],
   })
+  expect(buildVoucherSegmentHtml(segment, false)).not.toContain('undefined')
 })
 
 const sections = [
