@@ -33,6 +33,9 @@ import { type FileOperationRecord, hasRecoveryPlan } from './fileOperationRecord
 
 const CONTENT_FOLDERS = ['staging', 'result']
 
+/** Lies in the container once the books have recorded its files, for copies of the books that know nothing of it. */
+const RECORDED_FILE_NAME = '.recorded'
+
 /**
  * Lets the operation write its files into a folder of its own below the parent and publishes them there by
  * one rename. Gives the path of the published folder. Whatever fails is left to the recovery.
@@ -89,6 +92,14 @@ export const fileOperationArtifactRecovery: FileOperationHandler = {
     return plan.digest !== undefined && treeDigest(join(container, 'result')) === plan.digest
   },
 
+  complete(record) {
+    try {
+      writeDurable(join(requireOwnedArtifact(readArtifactPlan(record)), RECORDED_FILE_NAME), '', 0o600)
+    } catch {
+      // The books themselves don't need it.
+    }
+  },
+
   compensate(record, savePlan) {
     if (!hasRecoveryPlan(record)) return
     const plan = readArtifactPlan(record)
@@ -100,8 +111,9 @@ export const fileOperationArtifactRecovery: FileOperationHandler = {
       )
     }
     // Nothing is published before its digest is stored. So these books are a copy, made while the original ones were
-    // still writing the files, which they have finished since.
-    if (!plan.digest && pathExists(join(container, 'result'))) return
+    // still at work on the files, which they have finished since.
+    const isPublishedSince = !plan.digest && pathExists(join(container, 'result'))
+    if (isPublishedSince || pathExists(join(container, RECORDED_FILE_NAME))) return
     if (!isBareContainer(container)) removeContents(plan, savePlan)
     const marker = join(container, OWNER_FILE_NAME)
     if (pathExists(marker)) unlinkSync(marker)

@@ -1,15 +1,17 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { cpSync, existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createOperationBooks, identityOf } from '../../../test/support/features/operationBooks.ts'
 import { type SecondProcess, startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { appendOperationLog } from '../logs/appendOperationLog.ts'
 import { fileOperationArtifactRecovery, prepareFileOperationArtifact } from './fileOperationArtifact.ts'
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
 import { FileOperationLifecycle } from './fileOperationLifecycle.ts'
 import type { FileOperationIdentity, FileOperationState } from './fileOperationRecord.ts'
+import { recoverPendingFileOperations } from './fileOperationRecovery.ts'
 
 let books: ReturnType<typeof createOperationBooks>
 let journal: FileOperationJournal
@@ -170,6 +172,19 @@ test.each<[string, 'committed' | 'prepared', FileOperationState, number]>([
   })
   expect(countLogs()).toBe(rows)
   expect(existsSync(join(books.folder, `operation-${identity.operationId}/result/package`))).toBe(rows === 1)
+  expect(run(identity)).toEqual({ logId: 1 })
+})
+
+test('books that were copied just before they recorded a package leave it alone', () => {
+  const identity = identityOf()
+  const copy = createTemporaryFolder()
+  run(identity, () => {
+    cpSync(books.folder, copy, { recursive: true })
+    return logBackup()
+  })
+  const copiedBooks = new DatabaseSync(join(copy, basename(books.databasePath)))
+  expect(recoverPendingFileOperations(copiedBooks)).toEqual({ busy: false, recovered: 1, manual: 0 })
+  copiedBooks.close()
   expect(run(identity)).toEqual({ logId: 1 })
 })
 
