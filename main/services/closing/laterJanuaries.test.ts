@@ -229,6 +229,33 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
     { 112201: 100, 4001: -100 },
   ],
   [
+    'a balance was moved to a sub-account, and late vouchers on the old subject are taken back',
+    async (books) => {
+      const payment = await books.book({ 1122: -30, 1403: 30 }, { status: 1 })
+      const sale = await books.book({ 1122: 20, 1403: -20 }, { status: 1 })
+      await addSubAccount(books)
+      await books.saveOpening('2026-01', MOVED)
+      for (const action of ['bookkeep', 'unbookkeep']) {
+        await books.act(action, payment)
+        await books.act(action, sale)
+      }
+    },
+    { ...MOVED, 4001: -100 },
+    {},
+  ],
+  [
+    'a balance was moved to a sub-account, and then its voucher is taken back and booked there',
+    async (books) => {
+      const sale = await books.book({ 1122: 20, 1403: -20 })
+      await addSubAccount(books)
+      await books.saveOpening('2026-01', { 1122: 0, 112201: 120 })
+      await books.act('unbookkeep', sale)
+      await books.book({ 112201: 20, 1403: -20 })
+    },
+    { 1122: 0, 112201: 120, 1403: -20, 4001: -100 },
+    {},
+  ],
+  [
     'the earlier December is closed over amounts that were typed by hand',
     async (books) => {
       await books.saveOpening('2026-01', { 1123: 5, 4001: -5 })

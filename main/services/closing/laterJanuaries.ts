@@ -26,6 +26,7 @@ export function withLaterJanuariesFollowing<Result>(
   db: DatabaseSync,
   changedMonths: readonly LedgerPeriod[],
   change: () => Result,
+  { isTakenBack = false } = {},
 ): Result {
   return nestedTransaction(db, () => {
     const carried = [...findEarliestMonths(changedMonths)].flatMap(([ledgerId, period]) =>
@@ -35,7 +36,8 @@ export function withLaterJanuariesFollowing<Result>(
     const known: KnownMovements = new Map()
     for (const { ledgerId, year, typedCodes, movedBalances } of carried) {
       carryForwardYear(db, ledgerId, year, { known, typedCodes })
-      if (movedBalances.length > 0) carryIntoMovedBalances(db, { ledgerId, year, movedBalances }, known)
+      if (movedBalances.length === 0) continue
+      carryIntoMovedBalances(db, { ledgerId, year, movedBalances }, { known, isTakenBack })
     }
     return result
   })
@@ -81,12 +83,12 @@ function findMovedBalances(typed: readonly TypedOpening[]): TypedOpening[][] {
 function carryIntoMovedBalances(
   db: DatabaseSync,
   { ledgerId, year, movedBalances }: { ledgerId: number; year: number; movedBalances: TypedOpening[][] },
-  known: KnownMovements,
+  { known, isTakenBack }: { known: KnownMovements; isTakenBack: boolean },
 ): void {
   const closings = sumClosingBalances(db, ledgerId, year, known)
   const { write } = prepareOpeningWrites(db, { ledgerId, period: toPeriod(year + 1, 1) })
   for (const rows of movedBalances) {
-    for (const [subjectCode, opening] of followMovedBalances(rows, closings)) {
+    for (const [subjectCode, opening] of followMovedBalances(rows, closings, { isTakenBack })) {
       write({ subjectCode, ...toSides(opening) })
     }
   }

@@ -14,22 +14,32 @@ export interface TypedOpening {
  * What is taken off a balance that was moved comes off the subject that received it. All else stays with the subject
  * on which it was booked. Where nobody can tell who gave or received there is no answer, and the rows stay as they are:
  * a difference that the sheet shows is better than a wrong customer.
+ * A posting that is taken back goes the way that it came: a payment returns to the receiver, and an invoice comes off
+ * its own subject while that opens with anything.
  */
-export function followMovedBalances(rows: readonly TypedOpening[], closings: NetAmounts): NetAmounts {
+export function followMovedBalances(
+  rows: readonly TypedOpening[],
+  closings: NetAmounts,
+  { isTakenBack = false } = {},
+): NetAmounts {
   const whole = sumAmounts(rows.map(({ opening }) => opening))
   if (whole === 0n) return new Map()
   // Each subject's own side would mislead: a late payment may have turned it around.
   const side = whole > 0n ? 1n : -1n
+  const [receiver, ...others] = rows.filter(({ opening, closing }) => (opening - closing) * side > 0n)
   const openings: NetAmounts = new Map()
   let takenFromReceiver = 0n
   for (const { subjectCode, opening, closing } of rows) {
     const change = (closings.get(subjectCode) ?? 0n) - closing
-    const taken = getSmaller((closing - opening) * side, -change * side)
+    const moved = (closing - opening) * side
+    const takenOff = -change * side
+    let taken = getSmaller(moved, takenOff)
+    if (isTakenBack) taken = getSmaller(taken, takenOff - opening * side)
+    if (isTakenBack && takenOff < 0n && moved > 0n && others.length === 0) taken = takenOff
     openings.set(subjectCode, opening + change + taken * side)
     takenFromReceiver += taken
   }
   if (takenFromReceiver === 0n) return openings
-  const [receiver, ...others] = rows.filter(({ opening, closing }) => (opening - closing) * side > 0n)
   if (!receiver || others.length > 0) return new Map()
   const { subjectCode } = receiver
   return openings.set(subjectCode, openings.get(subjectCode)! - takenFromReceiver * side)
