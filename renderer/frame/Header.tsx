@@ -75,6 +75,7 @@ function LedgerSelect() {
   return (
     <Select
       aria-label="选择账套"
+      actsAtOnce
       className="w-[232px] min-w-[140px] shrink wide:w-[300px]"
       value={currentLedger?.id ?? NO_LEDGER}
       options={[{ value: NO_LEDGER, label: '未选择' }, ...options]}

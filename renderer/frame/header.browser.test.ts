@@ -17,10 +17,11 @@ let application: ApplicationPage
 
 afterEach(() => application?.page.browser().close())
 
-/** Two ledgers that begin in 2026-11; the first is current and has a voucher. */
-async function signIn(who: 'administrator' | 'clerk') {
+/** Two ledgers that begin in 2026-11; the first is current and has a voucher. There may be others. */
+async function signIn(who: 'administrator' | 'clerk', otherCount = 0) {
   const db = openTestDatabase()
   const admin = createTestContext({ db, isAdmin: true })
+  for (let count = 1; count <= otherCount; count++) await createTestLedger(admin, { name: `客户${count}` })
   const otherId = await createTestLedger(admin, { name: '乙公司', startPeriod: '2026-11' })
   const ledgerId = await createTestLedger(admin, { name: '甲公司', startPeriod: '2026-11' })
   await saveTestVoucher(admin, ledgerId)
@@ -163,6 +164,19 @@ test('another ledger: typed work is asked about, and the request to show a vouch
   await user.see('单位：甲公司')
   await user.settle(() => {})
   expect(await user.readPage()).not.toContain('记账凭证（查看）')
+})
+
+test('in a long list of ledgers Tab goes to the one typed, but a press elsewhere to none', async () => {
+  const user = await signIn('administrator', 30)
+  const readChoice = () => user.page.$eval('[aria-label="选择账套"]', (list) => list.textContent)
+  await user.openList('选择账套')
+  await user.type('乙')
+  await user.page.click('[role="tab"][title^="首页"]')
+  await user.settle(() => {})
+  expect(await readChoice()).toBe(FIRST)
+  await user.openList('选择账套')
+  await user.type('乙⇥')
+  await expect.poll(readChoice).toBe(SECOND)
 })
 
 test('a standard that was changed elsewhere begins the pages afresh, and tells what is lost', async () => {

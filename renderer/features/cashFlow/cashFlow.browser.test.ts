@@ -56,7 +56,7 @@ test('a rule is made once, changed and deleted', async () => {
   expect(listRules()).toEqual([])
 })
 
-test('Tab takes what was typed into a long list, Enter without a match leaves it open, Escape drops it', async () => {
+test('Tab and a press elsewhere take what was typed into a long list, Escape drops it', async () => {
   const { page } = application
   const label = '对方科目（精确编码）'
   const readChoice = () =>
@@ -76,7 +76,14 @@ test('Tab takes what was typed into a long list, Enter without a match leaves it
   await user.type('6')
   await user.pressKeys('Escape')
   await expect.poll(readChoice).toBe('1601 固定资产')
-  await user.press('button', '取消')
+
+  await choose('现金流科目', '1002 银行存款')
+  await choose('现金流量项目', 'CF01 销售商品、提供劳务收到的现金')
+  await user.openList(label)
+  await user.type('6001')
+  await user.press('button', '保存')
+  await user.see('匹配规则新增成功')
+  expect(listRules()).toEqual(['1002 6001 outflow'])
 })
 
 async function chooseRule() {

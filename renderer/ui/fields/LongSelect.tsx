@@ -25,6 +25,7 @@ export function LongSelect<Value extends string | number>({
   name,
   className,
   'aria-label': label,
+  actsAtOnce,
 }: SelectProps<Value>) {
   const [isOpen, setOpen] = useState(false)
   // Held here, since the kit would search a closed list for the text of the chosen option.
@@ -35,9 +36,10 @@ export function LongSelect<Value extends string | number>({
   const wanted = query.trim()
   const found = useFoundOptions(options, wanted)
 
-  /** Whoever types and goes on with Tab means what was typed. Enter comes here when no option is highlighted. */
+  /** Whoever types and goes on means what was typed. Enter comes here when no option is highlighted. */
   function changeOpen(opens: boolean, { reason, cancel }: Combobox.Root.ChangeEventDetails) {
-    if (wanted && (reason === 'focus-out' || reason === 'none')) {
+    const isPress = reason === 'outside-press' || reason === 'trigger-press'
+    if (wanted && !opens && (reason === 'focus-out' || reason === 'none' || (isPress && !actsAtOnce))) {
       const option = highlighted.current ?? found[0]
       if (option && !option.disabled) onValueChange(option.value)
       else if (reason === 'none') return cancel()

@@ -18,4 +18,6 @@ export interface SelectProps<Value> {
   name?: string
   className?: string
   'aria-label'?: string
+  /** A choice changes more than this field: a press beside a long list then drops what was typed there. */
+  actsAtOnce?: boolean
 }
