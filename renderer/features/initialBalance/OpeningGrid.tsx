@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
+import { readOpeningCents } from '../../../shared/money.ts'
 import { BusyState, classes, EmptyState, listDrawn } from '../../ui/index.ts'
 import { type AmountCell, type CellKey, findNextCell, getOwnSide } from './amountCells.ts'
 import { GRID_COLUMNS } from './gridColumns.ts'
@@ -76,8 +77,11 @@ export function OpeningGrid({
     const next = findNextCell(readCellKey(event, field), cell, rows, page)
     if (!next) return
     event.preventDefault()
-    // Searched for by its whole code, a subject is the only one meant, whatever else the search has found.
-    const isOnlyOne = rows[cell.index]?.code === keyword.trim()
+    // Searched for by its whole code, a subject is the only one meant, whatever else the search has found. But a parent
+    // that holds nothing of its own was searched for the sake of its sub-accounts.
+    const wanted = keyword.trim()
+    const isParent = rows[cell.index + 1]?.code.startsWith(wanted)
+    const isOnlyOne = rows[cell.index]?.code === wanted && !(isParent && readOpeningCents(field.value) === 0n)
     if (next === 'end' || (isOnlyOne && event.key === 'Enter' && !event.shiftKey)) onEnd()
     else enterCell(next)
   }

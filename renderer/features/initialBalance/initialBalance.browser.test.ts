@@ -44,6 +44,12 @@ test('amounts are keyed in one below the other, or found by code, and saved', as
   expect(listStored()).toEqual(['1001 70000 0', '1002 30050 0', '1602 0 50', '4001 0 100000'])
 })
 
+test('a parent without an amount leads on to its sub-accounts', async () => {
+  await user.pressCommand('f')
+  await user.type('2211⏎5⏎2211⏎0⏎')
+  expect(await readFocusedCell()).toBe('221122 奖金 贷方金额')
+})
+
 test('a line far out of sight takes the keys', async () => {
   await user.pressCommand('f')
   await user.pressKeys('Delete', 'Enter')
