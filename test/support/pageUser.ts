@@ -17,21 +17,22 @@ export function createPageUser(page: Page) {
     await page.waitForSelector('input[role="combobox"]:focus, [role="listbox"]:focus-within')
   }
 
+  /** ⏎ is Enter, ⇥ is Tab. */
+  async function type(keys: string) {
+    for (const text of keys.split(/([⏎⇥])/)) {
+      if (text === '⏎') await page.keyboard.press('Enter')
+      else if (text === '⇥') await page.keyboard.press('Tab')
+      else await page.keyboard.type(text)
+    }
+  }
+
   return {
     press,
     readPage,
-    seeList,
+    type,
     see: (text: string): Promise<void> => expect.poll(readPage, { timeout: 20_000 }).toContain(text),
     async pressKeys(...keys: KeyInput[]) {
       for (const key of keys) await page.keyboard.press(key)
-    },
-    /** ⏎ is Enter, ⇥ is Tab. */
-    async type(keys: string) {
-      for (const text of keys.split(/([⏎⇥])/)) {
-        if (text === '⏎') await page.keyboard.press('Enter')
-        else if (text === '⇥') await page.keyboard.press('Tab')
-        else await page.keyboard.type(text)
-      }
     },
     async pressCommand(key: KeyInput) {
       await page.keyboard.down('Control')
@@ -59,6 +60,13 @@ export function createPageUser(page: Page) {
     async openList(name: string) {
       await press('combobox', name)
       await seeList()
+    },
+    /** Chooses from the select at the focus by keys, and waits until it has them back from its list. */
+    async chooseByKeys(text: string) {
+      await type('⏎')
+      await seeList()
+      await type(`${text}⏎`)
+      await page.waitForSelector('button[role="combobox"]:focus')
     },
     async chooseLedger(name: string) {
       await press('combobox', '选择账套')
