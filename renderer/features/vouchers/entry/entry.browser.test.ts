@@ -162,6 +162,34 @@ test.each([
   await press('新建')
 })
 
+test.each(['the list', 'the dialog'])(
+  'after a double click on a subject in %s its amount is typed',
+  async (place) => {
+    if (place === 'the list') await type('⏎')
+    else {
+      await clickCell('subject-picker', 0)
+      await page.waitForSelector('[role="dialog"]')
+    }
+    await type('应付')
+    await doubleClick('xpath/.//button[contains(., "2202")]')
+    await type('5')
+    expect(await readFirstRow()).toEqual(['', '2202 应付账款', '5', ''])
+    await press('新建')
+  },
+)
+
+test('after a double click on a cash-flow item the focus stays with it', async () => {
+  await type('收款⏎1001⏎5')
+  await press('现金流量分配')
+  await page.waitForSelector('[data-allocation]')
+  await page.keyboard.press('Space')
+  await page.click('[aria-label="cashflow-allocation-item-select"]')
+  await doubleClick('[role="option"]:last-child')
+  await expect.poll(readFocus).toBe('cashflow-allocation-item-select 0')
+  await press('确认分配')
+  await press('新建')
+})
+
 test('Enter in the last amount makes a row, and the next key already lands in it', async () => {
   for (let row = 0; row < 4; row++) await type(`第${row}行⏎⏎⏎⏎`)
   await type('第4行')
@@ -249,6 +277,10 @@ async function type(keys: string) {
 
 async function clickCell(name: string, row: number) {
   await (await page.$$(`[aria-label="voucher-row-${name}"]`))[row]!.click()
+}
+
+async function doubleClick(place: string) {
+  await (await page.waitForSelector(place))!.click({ count: 2 })
 }
 
 async function goBack() {

@@ -1,6 +1,14 @@
 import type { CashFlowItemRow } from '../../../../../shared/contracts/requests/cashFlow.ts'
 import { describeCoded } from '../../../../state/subjects/describeCoded.ts'
-import { Button, Checkbox, DialogPanel, MessageLine, Root, Select } from '../../../../ui/index.ts'
+import {
+  Button,
+  Checkbox,
+  DialogPanel,
+  dropSecondClick,
+  MessageLine,
+  Root,
+  Select,
+} from '../../../../ui/index.ts'
 import type { VoucherEntryController } from '../useVoucherEntryController.ts'
 import type { CashFlowCandidate, CashFlowChoice } from './cashFlowAllocation.ts'
 
@@ -96,6 +104,10 @@ function CandidateLine({ candidate, choice, items, isEditable, onTick, onChoose 
     { value: '', label: '选择现金流量项目' },
     ...items.map((item) => ({ value: String(item.id), label: describeCoded(item) })),
   ]
+  function choose(itemId: string) {
+    dropSecondClick()
+    onChoose(row.id, itemId)
+  }
   return (
     <div style={LINE} className="min-h-11 border-b border-line last:border-b-0 *:px-2.5">
       <span className="flex justify-center">
@@ -121,7 +133,7 @@ function CandidateLine({ candidate, choice, items, isEditable, onTick, onChoose 
           options={options}
           disabled={!isEditable || !choice.selected}
           invalid={isEditable && choice.selected && choice.cashFlowItemId === null}
-          onValueChange={(itemId) => onChoose(row.id, itemId)}
+          onValueChange={choose}
           className="w-full"
         />
       </span>

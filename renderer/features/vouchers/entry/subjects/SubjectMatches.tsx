@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
-import { Badge, classes } from '../../../../ui/index.ts'
+import { Badge, classes, dropSecondClick } from '../../../../ui/index.ts'
 import { SubjectIndent } from './SubjectIndent.tsx'
 import type { SubjectHierarchy } from './subjectChart.ts'
 
@@ -23,6 +23,11 @@ export function SubjectMatches({
   // Settled once when the list opens, so that it doesn't jump while its length changes with each key.
   useLayoutEffect(() => setAbove(lacksRoomBelow(list.current!)), [])
 
+  function choose(subject: SubjectRow) {
+    dropSecondClick()
+    onChoose(subject)
+  }
+
   const isLeaf = ({ code }: SubjectRow) => !hierarchy.hasChildrenCodes.has(code)
   const first = matches.find(isLeaf)
   return (
@@ -41,7 +46,7 @@ export function SubjectMatches({
           type="button"
           tabIndex={-1}
           disabled={!isLeaf(subject)}
-          onClick={() => onChoose(subject)}
+          onClick={() => choose(subject)}
           className={classes(
             'flex h-8 w-full items-center gap-2 rounded-control px-2 text-left',
             'enabled:hover:bg-hover disabled:cursor-not-allowed disabled:text-faint',

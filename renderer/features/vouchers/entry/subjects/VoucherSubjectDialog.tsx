@@ -3,7 +3,15 @@ import { ChevronDown, ChevronRight } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
 import type { SubjectTreeRow } from '../../../../state/subjects/subjectTreeRows.ts'
-import { Button, classes, DialogPanel, EmptyState, Root, TextInput } from '../../../../ui/index.ts'
+import {
+  Button,
+  classes,
+  DialogPanel,
+  dropSecondClick,
+  EmptyState,
+  Root,
+  TextInput,
+} from '../../../../ui/index.ts'
 import type { VoucherEntryController } from '../useVoucherEntryController.ts'
 import { SubjectIndent } from './SubjectIndent.tsx'
 
@@ -31,6 +39,10 @@ export function VoucherSubjectDialog(props: DialogProps) {
   const search = useRef<HTMLInputElement>(null)
   const [frame, setFrame] = useState<HTMLElement | null>(null)
   const close = props.closeManualSubjectDialog
+  function choose(subject: SubjectRow) {
+    dropSecondClick()
+    props.selectSubjectFromDialog(subject)
+  }
   return (
     <Root open={props.manualSubjectRowId !== null} onOpenChange={(isOpen) => isOpen || close()}>
       <DialogPanel
@@ -60,9 +72,9 @@ export function VoucherSubjectDialog(props: DialogProps) {
             <span className="text-right">类型</span>
           </div>
           {props.manualSubjectSearchKeyword.trim() ? (
-            <SearchResults {...props} />
+            <SearchResults {...props} selectSubjectFromDialog={choose} />
           ) : (
-            <SubjectTree {...props} frame={frame} />
+            <SubjectTree {...props} selectSubjectFromDialog={choose} frame={frame} />
           )}
         </div>
       </DialogPanel>
