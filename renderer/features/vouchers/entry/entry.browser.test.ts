@@ -151,14 +151,18 @@ test.each([
 })
 
 test.each([
-  { keys: '888⇥⇤', pasted: '-888', amount: '' },
-  { keys: '5⇥⇤', pasted: '12.345', amount: '' },
-  { keys: '12.34', pasted: '5', amount: '12.34' },
-])('$pasted pasted after $keys is refused and leaves "$amount"', async ({ keys, pasted, amount }) => {
-  await type(`⏎⏎${keys}`)
-  await page.keyboard.sendCharacter(pasted)
-  expect((await readFirstRow())[2]).toBe(amount)
+  { keys: '888⇥⇤', pasted: '-888', amount: '', next: '7' },
+  { keys: '5⇥⇤', pasted: '12.345', amount: '', next: '7' },
+  { keys: '', pasted: '¥5,000.00', amount: '', next: '7' },
+  { keys: '12', pasted: '-5', amount: '12', next: '12' },
+  { keys: '12.34', pasted: '5', amount: '12.34', next: '12.34' },
+])('$pasted pasted after "$keys" is refused, and 7 typed then makes $next', async (amounts) => {
+  await type(`⏎⏎${amounts.keys}`)
+  await page.keyboard.sendCharacter(amounts.pasted)
+  expect((await readFirstRow())[2]).toBe(amounts.amount)
   expect(await readMessage()).toMatch(/^金额/)
+  await type('7')
+  expect((await readFirstRow())[2]).toBe(amounts.next)
   await press('新建')
 })
 
