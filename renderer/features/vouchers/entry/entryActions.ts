@@ -101,7 +101,7 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
   function handleDateChange(date: string) {
     if (!canEdit()) return
     const changes = changeDate(store.getState(), date, getDaysFor(date))
-    if (changes.date === undefined) screen.dateRefusedAt = performance.now()
+    if (changes.date === undefined) screen.refusedAt = performance.now()
     store.setState(changes)
     loadNextNumber(screen).catch((error) => console.error('load next number failed', error))
   }

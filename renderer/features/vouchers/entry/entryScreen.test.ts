@@ -568,6 +568,8 @@ test.each([
   ['stayed in front', () => {}],
   ['has just come back', (entry: Entry) => entry.refresh()],
 ])('on a page that %s no voucher is stored under the new name of a subject unseen', async (_, comeBack) => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
   const entry = openEntry()
   await entry.refresh()
   entry.typeVoucher('5')
@@ -581,6 +583,10 @@ test.each([
   expect(books.vouchers).toEqual([])
   expect(entry.state()).toMatchObject({ saving: false, message: { text: expect.stringContaining('核对') } })
   expect(entry.state().rows[1]).toMatchObject({ subjectName: '备用金', credit: '5' })
+  // Pressed twice, it is still one press.
+  await entry.handleSave()
+  expect(books.vouchers).toEqual([])
+  vi.advanceTimersByTime(1000)
   await entry.handleSave()
   expect(books.vouchers).toHaveLength(1)
 })

@@ -32,8 +32,8 @@ export interface EntryScreen {
   lastSave: Promise<boolean> | null
   /** How the last save was told. */
   savedMessage: Message | null
-  /** When a typed date was refused last, by a clock that nobody can set back. */
-  dateRefusedAt: number
+  /** When a typed date or a changed subject was refused last, by a clock that nobody can set back. */
+  refusedAt: number
   /** Called when the screen stands, and the returned function when it goes: then no answer is wanted any more. */
   open: () => () => void
   isOpen: () => boolean
@@ -82,7 +82,7 @@ export function createEntryScreen(
     vouchers: null,
     lastSave: null,
     savedMessage: null,
-    dateRefusedAt: -Infinity,
+    refusedAt: -Infinity,
     isOpen: () => isOpen,
     open: () => {
       isOpen = true

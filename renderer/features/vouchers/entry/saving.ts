@@ -24,7 +24,7 @@ import { checkVoucher } from './voucherCheck.ts'
 import { buildClosedPeriodEditMessage } from './voucherDate.ts'
 import { holdsAnything, takeUpdatedEntries } from './voucherOnGrid.ts'
 
-/** Ctrl+S in the date field, or a click that leaves it, first hands in the date. */
+/** Ctrl+S in the date field, or a click that leaves it, first hands in the date; and many press Ctrl+S twice. */
 const SAME_PRESS_MS = 500
 
 /** 保存. Pressed once more after a save, it leaves the good news standing. */
@@ -32,8 +32,8 @@ export async function handleSave(screen: EntryScreen): Promise<void> {
   const state = screen.store.getState()
   const isUntouched = state.loadedVoucher !== null || !holdsAnything(state)
   if (isUntouched && state.message !== null && state.message === screen.savedMessage) return
-  // The typed date was refused this very moment: nobody wants the voucher under the date before.
-  if (performance.now() - screen.dateRefusedAt < SAME_PRESS_MS) {
+  // Nobody wants the voucher under the date before, or on a changed subject, when that was refused this very moment.
+  if (performance.now() - screen.refusedAt < SAME_PRESS_MS) {
     screen.store.setState({ focus: { ...NO_CELL } })
     return
   }
@@ -175,6 +175,7 @@ async function requireSeenSubjects(screen: EntryScreen, rows: VoucherEntryGridRo
     (nameByCode.get(subjectCode) ?? subjectName) === subjectName
   if (rows.every(isAsSeen)) return
   await loadSubjects(screen)
+  screen.refusedAt = performance.now()
   throw new Error('会计科目已被其他操作更新，请核对后再保存')
 }
 
