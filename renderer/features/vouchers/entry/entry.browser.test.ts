@@ -123,7 +123,7 @@ test.each<[string, () => Promise<void>]>([
 test('a row whose subject is chosen first takes a summary too', async () => {
   await type('提现')
   await clickCell('subject-picker', 1)
-  await page.waitForSelector('[role="dialog"]')
+  await page.waitForSelector('[role="dialog"] input:focus')
   await type('工商⇥⏎')
   expect((await page.$$eval('[aria-label="voucher-row-summary"]', readValues))[1]).toBe('提现')
   await press('新建')
@@ -172,7 +172,7 @@ test.each(['the list', 'the dialog'])(
     if (place === 'the list') await type('⏎')
     else {
       await clickCell('subject-picker', 0)
-      await page.waitForSelector('[role="dialog"]')
+      await page.waitForSelector('[role="dialog"] input:focus')
     }
     await type('应付')
     await doubleClick('xpath/.//button[contains(., "2202")]')
@@ -185,7 +185,7 @@ test.each(['the list', 'the dialog'])(
 test('after a double click on a cash-flow item the focus stays with it', async () => {
   await type('收款⏎1001⏎5')
   await press('现金流量分配')
-  await page.waitForSelector('[data-allocation]')
+  await page.waitForSelector('[aria-label="cashflow-allocation-row-toggle"]:focus')
   await page.keyboard.press('Space')
   await page.click('[aria-label="cashflow-allocation-item-select"]')
   await doubleClick('[role="option"]:last-child')
@@ -228,7 +228,7 @@ test('a match is chosen by a slow click, too', async () => {
 
 test('a dialog takes the focus and gives it back to the grid', async () => {
   await type('⇤⏎')
-  await page.waitForSelector('[role="dialog"]')
+  await page.waitForSelector('[role="dialog"] input:focus')
   await type('工商')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
@@ -236,7 +236,7 @@ test('a dialog takes the focus and gives it back to the grid', async () => {
   expect(await readFocus()).toBe('voucher-row-debit 4')
 
   await press('现金流量分配')
-  await page.waitForSelector('[data-allocation]')
+  await page.waitForSelector('[aria-label="cashflow-allocation-row-toggle"]:focus')
   // It may hold long work: no key closes it.
   await page.keyboard.press('Escape')
   await page.keyboard.press('Space')
