@@ -154,6 +154,7 @@ test.each([
   { keys: '888⇥⇤', pasted: '-888', amount: '', next: '7' },
   { keys: '5⇥⇤', pasted: '12.345', amount: '', next: '7' },
   { keys: '', pasted: '¥5,000.00', amount: '', next: '7' },
+  { keys: '', pasted: '——', amount: '', next: '' },
   { keys: '12', pasted: '-5', amount: '12', next: '12' },
   { keys: '12.34', pasted: '5', amount: '12.34', next: '12.34' },
 ])('$pasted pasted after "$keys" is refused, and 7 typed then makes $next', async (amounts) => {

@@ -30,8 +30,9 @@ export function AmountField({ value, onType, onKeyDown, ...rest }: AmountFieldPr
     if (isClosed.current) return
     if (/^\d+[,，]$/.test(text)) comma.current = value.length
     const fault = onType(text)
-    // An amount that was pasted as a whole is complete: the next digits are those of another one.
-    const isComplete = text.length > 1 && (value === '' || selected.current === value)
+    // An amount that was pasted as a whole is complete: the next digits are those of another one. An input method writes
+    // "——" at once, and there they are still to come.
+    const isComplete = /\d/.test(text) && (value === '' || selected.current === value)
     isClosed.current = fault?.closesCell === true && !isComplete
     const isReplaced = selected.current === value || (isClosed.current && !text.includes(value))
     if (fault && isReplaced) refuseOverEmpty(text)
