@@ -256,6 +256,18 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
     {},
   ],
   [
+    'a balance was moved to a sub-account, and its voucher is taken back and posted again as it was',
+    async (books) => {
+      const sale = await books.book({ 1122: 20, 1403: -20 })
+      await addSubAccount(books)
+      await books.saveOpening('2026-01', { 1122: 0, 112201: 120 })
+      await books.act('unbookkeep', sale)
+      await books.act('bookkeep', sale)
+    },
+    { 1122: 0, 112201: 120, 1403: -20, 4001: -100 },
+    {},
+  ],
+  [
     'the earlier December is closed over amounts that were typed by hand',
     async (books) => {
       await books.saveOpening('2026-01', { 1123: 5, 4001: -5 })

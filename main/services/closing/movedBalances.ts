@@ -14,8 +14,8 @@ export interface TypedOpening {
  * What is taken off a balance that was moved comes off the subject that received it. All else stays with the subject
  * on which it was booked. Where nobody can tell who gave or received there is no answer, and the rows stay as they are:
  * a difference that the sheet shows is better than a wrong customer.
- * A posting that is taken back goes the way that it came: a payment returns to the receiver, and an invoice comes off
- * its own subject while that opens with anything.
+ * A payment that is taken back returns to the receiver. An invoice comes off its own subject; where that opens with less,
+ * the rows stay too: as a rule the voucher is put right and posted again, and nobody can tell yet on which subject.
  */
 export function followMovedBalances(
   rows: readonly TypedOpening[],
@@ -34,8 +34,10 @@ export function followMovedBalances(
     const moved = (closing - opening) * side
     const takenOff = -change * side
     let taken = getSmaller(moved, takenOff)
-    if (isTakenBack) taken = getSmaller(taken, takenOff - opening * side)
-    if (isTakenBack && takenOff < 0n && moved > 0n && others.length === 0) taken = takenOff
+    if (isTakenBack) {
+      if (taken > 0n && takenOff > opening * side) return new Map()
+      taken = takenOff < 0n && moved > 0n && others.length === 0 ? takenOff : 0n
+    }
     openings.set(subjectCode, opening + change + taken * side)
     takenFromReceiver += taken
   }
