@@ -48,6 +48,8 @@ export function addSheet(
       paperSize: A4,
       orientation: landscape ? 'landscape' : 'portrait',
       fitToPage: true,
+      // Else LibreOffice keeps room for the whole length of a client's name, and prints all of the sheet small.
+      printArea: `A1:${lastColumn}${lastRow}`,
       horizontalCentered: true,
       margins: { left: 0.5, right: 0.5, top: 0.7, bottom: 0.7, header: 0.3, footer: 0.3 },
     },

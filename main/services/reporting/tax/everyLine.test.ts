@@ -160,6 +160,11 @@ test.each([
   expect(texts).toEqual([NUMBER, NAME, '2026-04-01', '2026-06-30'])
 })
 
+test('each sheet prints the cells of the form and nothing beside them', () => {
+  const areas = workbook.worksheets.map(({ pageSetup }) => pageSetup.printArea)
+  expect(areas).toEqual(workbook.worksheets.map(({ dimensions }) => `A1:${dimensions.br}`))
+})
+
 test('a spreadsheet is asked to work out every formula anew', async () => {
   const entry = await unzip(readFileSync(outputPath)).get('xl/workbook.xml')
   expect(Buffer.from(await entry!.bytes()).toString()).toMatch(
