@@ -1,4 +1,4 @@
-import { chmodSync, writeFileSync } from 'node:fs'
+import { chmodSync, closeSync, mkdirSync, openSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
@@ -54,3 +54,25 @@ test.skipIf(process.platform === 'win32')(
     await expect(startBrowser({ headless: true })).rejects.toMatchObject(RESTRICTED)
   },
 )
+
+test.each<[string, (path: string) => void]>([
+  ['is missing', () => {}],
+  ['is a folder', (path) => mkdirSync(path)],
+  ['is no program', (path) => writeFileSync(path, '')],
+  [
+    'is refused by the system, as one that is being written',
+    (path) => {
+      const file = openSync(path, 'w', 0o755)
+      onTestFinished(() => closeSync(file))
+    },
+  ],
+])('a browser that the user has chosen is named when it %s', async (_, make) => {
+  const chosen = join(createTemporaryFolder(), 'browser')
+  make(chosen)
+  vi.stubEnv('ZELKACC_BROWSER', chosen)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  await expect(startBrowser({ headless: true })).rejects.toMatchObject({
+    name: 'WindowsUnavailableError',
+    message: expect.stringContaining(chosen),
+  })
+})

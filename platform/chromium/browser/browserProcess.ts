@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import type { ChildProcessGone } from '../../application.ts'
 import { createListeners } from '../../listeners.ts'
@@ -45,6 +46,7 @@ export interface RunningBrowser extends BrowserProcess {
 
 const NO_BROWSER =
   '未找到 Chromium 系列浏览器，窗口无法打开。请安装 Chromium、Chrome 或 Edge，或用环境变量 ZELKACC_BROWSER 指定浏览器路径。命令行 bin/zelkacc 只有导出 PDF 和打印时才需要浏览器。'
+const WRONG_CHOICE = '环境变量 ZELKACC_BROWSER 指定的浏览器不存在或不能执行：'
 const NO_DISPLAY =
   '没有图形显示，窗口无法打开。请在桌面环境中启动；在服务器或容器中可以安装 xvfb 后用 xvfb-run -a 启动。命令行 bin/zelkacc 中只有打开打印预览、以及不带 --silent 的打印需要图形显示。'
 const CANNOT_START =
@@ -64,14 +66,24 @@ export async function startBrowser(
   firstPage?: PageRequest,
 ): Promise<RunningBrowser> {
   const executable = findBrowser()
-  if (!executable) throw new WindowsUnavailableError(NO_BROWSER)
+  if (!executable) {
+    const chosen = process.env.ZELKACC_BROWSER?.trim()
+    throw new WindowsUnavailableError(chosen ? `${WRONG_CHOICE}${chosen}` : NO_BROWSER)
+  }
   if (!headless && !hasDisplay()) throw new WindowsUnavailableError(NO_DISPLAY)
 
   const profileFolder = createProfileFolder(mergePreferences(PROFILE_PREFERENCES, preferences))
   const isRoot = process.getuid?.() === 0
   const flags = [...buildBrowserFlags({ profileFolder, headless, isRoot }), ...args]
   const starts = createBrowserStarts(executable, { flags, env: keepTemporaryFilesIn(profileFolder) })
-  const child = starts.start(firstPage ? listWindowFlags(firstPage) : ['--no-startup-window'])
+  let child: ChildProcess
+  try {
+    child = starts.start(firstPage ? listWindowFlags(firstPage) : ['--no-startup-window'])
+  } catch (error) {
+    // Windows refuses at once what is no program.
+    removeProfileFolder(profileFolder)
+    throw new WindowsUnavailableError(`${CANNOT_START}${executable}\n${(error as Error).message}`)
+  }
   const lastWords = keepLastWords(child.stderr!)
   const helperGone = createListeners<[ChildProcessGone]>()
   watchHelpers(child.stderr!, helperGone.tell)
