@@ -75,6 +75,18 @@ test('rows count from the third to the last, in any order; empty ones do not', a
   })
 })
 
+test('a failed formula is read as its error, also in a row whose cell is merged with it', async () => {
+  const { path, workbook } = await writeBlankWorkbook('enterprise')
+  const sheet = workbook.getWorksheet('一级科目模板')!
+  const failed = { formula: 'VLOOKUP(1,A:B,2,0)', result: { error: '#N/A' as const } }
+  sheet.getRow(3).values = ['1991', failed, '资产类', '借']
+  sheet.getRow(4).values = ['1992', null, '资产类', '借']
+  sheet.mergeCells('B3:B4')
+  await workbook.xlsx.writeFile(path)
+  const { entries } = await readCustomTopLevelSubjectTemplateImport(path, 'enterprise')
+  expect(entries.map(({ name }) => name)).toEqual(['#N/A', '#N/A'])
+})
+
 test('a file that was cut off is refused', async () => {
   const { path } = await writeBlankWorkbook('npo')
   truncateSync(path, 5000)

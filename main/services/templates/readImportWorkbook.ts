@@ -40,9 +40,11 @@ async function readRows(filePath: string): Promise<Record<string, string>[]> {
   return rows
 }
 
-/** A sheet's dates have no time zone: the reader gives them as midnight in UTC. */
-function readText(cell: Cell): string {
-  const value = cell.result ?? cell.value
-  const isDate = value instanceof Date && !Number.isNaN(value.getTime())
-  return isDate ? value.toISOString().slice(0, 10) : cell.text.trim()
+/** What a cell shows. Merged cells all show the first one's content, and a failed formula its error: #N/A. */
+function readText({ master }: Cell): string {
+  const value = master.result ?? master.value
+  // A sheet's dates have no time zone: the reader gives them as midnight in UTC.
+  if (value instanceof Date && !Number.isNaN(value.getTime())) return value.toISOString().slice(0, 10)
+  const isError = typeof value === 'object' && value !== null && 'error' in value
+  return isError ? value.error : master.text.trim()
 }
