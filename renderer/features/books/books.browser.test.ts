@@ -109,13 +109,22 @@ test('the ending balances of millions are in sight in the smallest window', asyn
   await user.openFeature('账簿查询', '科目余额表')
   await user.press('button', '查询')
   await user.see('12,345,678.90')
-  const cutOff = await application.page.$eval(
-    'table[aria-label="科目余额表"]',
-    (table) =>
-      [table.parentElement!, ...table.querySelectorAll('td.text-right')].filter(
-        (box) => box.scrollWidth > box.clientWidth,
-      ).length,
-  )
+  const countCutOff = (table: string) =>
+    application.page.$eval(
+      `${table}[aria-label="科目余额表"]`,
+      (element) =>
+        [element.parentElement!, ...element.querySelectorAll('td.text-right')].filter(
+          (box) => box.scrollWidth > box.clientWidth,
+        ).length,
+    )
+  expect(await countCutOff('table')).toBe(0)
+
+  const widerFont = await application.page.addStyleTag({ content: '* { letter-spacing: 0.1em }' })
+  await user.press('button', '全屏查看')
+  await application.page.waitForSelector('[role="dialog"] td')
+  const cutOff = await countCutOff('[role="dialog"] table')
+  await widerFont.evaluate((style) => style.remove())
+  await user.press('button', '关闭')
   expect(cutOff).toBe(0)
 })
 

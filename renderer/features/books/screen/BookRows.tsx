@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { amountColumn, amountText, type Column, DataTable } from '../../../ui/index.ts'
 import type { BookRow, BookWays } from './book.ts'
@@ -21,9 +21,10 @@ export function BookRows<Row extends BookRow>({
 }) {
   const { book, store } = session
   const { answer, answerCount, lists, pending, pickedKey } = useStore(store)
+  const [totalDigitPx] = useState(measureTotalDigit)
   const columns = useMemo(
-    () => book.columns.map((column) => toScreenColumn(column, answer?.rows ?? [])),
-    [book, answer],
+    () => book.columns.map((column) => toScreenColumn(column, answer?.rows ?? [], totalDigitPx)),
+    [book, answer, totalDigitPx],
   )
   return (
     <DataTable
@@ -42,11 +43,30 @@ export function BookRows<Row extends BookRow>({
   )
 }
 
-function toScreenColumn<Row>(column: BookColumn<Row>, rows: readonly Row[]): Column<Row> {
+/** Some fonts have wider bold digits than most. */
+function measureTotalDigit(): number {
+  const sample = document.createElement('span')
+  sample.className = 'font-semibold'
+  document.body.append(sample)
+  const measure = (text: string) => {
+    sample.textContent = text
+    return sample.getBoundingClientRect().width
+  }
+  // A separator counts as half a digit, and no amount has more of them to its digits than "0.00".
+  const digitPx = Math.max(DIGIT_PX, measure('0'), measure('0.00') / 3.5)
+  sample.remove()
+  return digitPx
+}
+
+function toScreenColumn<Row>(
+  column: BookColumn<Row>,
+  rows: readonly Row[],
+  totalDigitPx: number,
+): Column<Row> {
   const { key, label, align, width } = column
   if ('cents' in column) {
     return amountColumn(key, label, column.cents, {
-      width: fitAmounts(column, rows),
+      width: fitAmounts(column, rows, totalDigitPx),
       grouped: column.grouped,
     })
   }
@@ -71,9 +91,13 @@ function fitTexts<Row>(width: number, rows: readonly Row[], text: (row: Row) => 
 }
 
 /** An amount is never cut short: its column grows with the largest one. */
-function fitAmounts<Row>({ cents, grouped, width }: AmountColumn<Row>, rows: readonly Row[]): number {
+function fitAmounts<Row>(
+  { cents, grouped, width }: AmountColumn<Row>,
+  rows: readonly Row[],
+  digitPx: number,
+): number {
   const largest = rows.reduce((most, row) => Math.max(most, cents(row)), 0)
   const text = amountText(largest, { grouped })
   const digits = text.replace(/\D/g, '').length
-  return Math.max(width, Math.ceil((digits + (text.length - digits) / 2) * DIGIT_PX) + CELL_PADDING_PX)
+  return Math.max(width, Math.ceil((digits + (text.length - digits) / 2) * digitPx) + CELL_PADDING_PX)
 }
