@@ -268,6 +268,31 @@ test.each<[string, (books: ClosingBooks) => Promise<unknown>, object, object?]>(
     {},
   ],
   [
+    'a balance of one voucher was moved to a sub-account, and that voucher is taken back and posted again as it was',
+    async (books) => {
+      await books.saveOpening('2025-11', { 1122: 0, 4001: 0 })
+      const sale = await books.book({ 1122: 20, 1403: -20 })
+      await addSubAccount(books)
+      await books.saveOpening('2026-01', { 1122: 0, 112201: 20 })
+      await books.act('unbookkeep', sale)
+      await books.act('bookkeep', sale)
+    },
+    { 1122: 0, 112201: 20, 1403: -20 },
+    {},
+  ],
+  [
+    'one of two invoices was moved to a sub-account, and then its voucher is taken back and booked there',
+    async (books) => {
+      const sale = await books.book({ 1122: 20, 1403: -20 })
+      await addSubAccount(books)
+      await books.saveOpening('2026-01', { 1122: 100, 112201: 20 })
+      await books.act('unbookkeep', sale)
+      await books.book({ 112201: 20, 1403: -20 })
+    },
+    { 1122: 100, 112201: 20, 1403: -20, 4001: -100 },
+    {},
+  ],
+  [
     'the earlier December is closed over amounts that were typed by hand',
     async (books) => {
       await books.saveOpening('2026-01', { 1123: 5, 4001: -5 })

@@ -1,14 +1,11 @@
 import type { DatabaseSync } from 'node:sqlite'
 import type { LedgerPeriod } from '../../../shared/contracts/requests/period.ts'
-import { sumAmounts } from '../../../shared/money.ts'
-import { toPeriod } from '../../../shared/periods.ts'
 import { getRootCode } from '../../../shared/subjects/subjectParents.ts'
 import { nestedTransaction } from '../../database/nestedTransaction.ts'
 import { listOpeningPeriods } from '../accounts/openingRows.ts'
-import { prepareOpeningWrites, toSides } from '../accounts/openingWrites.ts'
 import { loadLedger } from '../ledgers/ledgerCatalog.ts'
-import { followMovedBalances, type TypedOpening } from './movedBalances.ts'
-import { listOpeningAmounts } from './netAmounts.ts'
+import { followMovedBalances } from './movedBalances.ts'
+import { listOpeningAmounts, type NetAmounts } from './netAmounts.ts'
 import {
   carryForwardYear,
   isCarriedJanuary,
@@ -19,14 +16,13 @@ import {
 /**
  * Whatever changes the posted entries or the opening rows of some months runs in here. The opening rows of a later
  * January hold all that came before it: those that agreed with the year before are carried again, so that they
- * still do. A balance that somebody has typed otherwise is theirs, and stays; one that was only moved to or from a
- * sub-account follows in its new place.
+ * still do. A balance that somebody has typed otherwise is theirs, and stays; where balances were only moved to or from
+ * a sub-account, each takes what is booked on its own subject.
  */
 export function withLaterJanuariesFollowing<Result>(
   db: DatabaseSync,
   changedMonths: readonly LedgerPeriod[],
   change: () => Result,
-  { isTakenBack = false } = {},
 ): Result {
   return nestedTransaction(db, () => {
     const carried = [...findEarliestMonths(changedMonths)].flatMap(([ledgerId, period]) =>
@@ -34,10 +30,9 @@ export function withLaterJanuariesFollowing<Result>(
     )
     const result = change()
     const known: KnownMovements = new Map()
-    for (const { ledgerId, year, typedCodes, movedBalances } of carried) {
-      carryForwardYear(db, ledgerId, year, { known, typedCodes })
-      if (movedBalances.length === 0) continue
-      carryIntoMovedBalances(db, { ledgerId, year, movedBalances }, { known, isTakenBack })
+    for (const { ledgerId, year, openings, formerEnds } of carried) {
+      const balances = sumClosingBalances(db, ledgerId, year, known)
+      carryForwardYear(db, ledgerId, year, { balances, typed: followTyped(openings, formerEnds, balances) })
     }
     return result
   })
@@ -54,42 +49,27 @@ function findEarliestMonths(months: readonly LedgerPeriod[]): Map<number, string
 }
 
 /**
- * The years, earliest first, whose closing balances open a January after this month, and the subjects that were typed
- * otherwise there. One without a row goes on from the year before, and so agrees with it.
+ * The years, earliest first, whose closing balances open a January after this month, with the rows that it has. A
+ * subject without a row goes on from the year before, and so agrees with it.
  */
 function listLaterOpenings(db: DatabaseSync, ledgerId: number, after: string) {
   const known: KnownMovements = new Map()
   return listOpeningPeriods(db, ledgerId, after).flatMap((period) => {
     if (!isCarriedJanuary(loadLedger(db, ledgerId).start_period, period)) return []
     const year = Number(period.slice(0, 4)) - 1
-    const closings = sumClosingBalances(db, ledgerId, year, known)
-    const typed = [...listOpeningAmounts(db, ledgerId, period)]
-      .filter(([code, opening]) => opening !== closings.get(code))
-      .map(([subjectCode, opening]) => ({ subjectCode, opening, closing: closings.get(subjectCode) ?? 0n }))
-    const typedCodes = new Set(typed.map(({ subjectCode }) => subjectCode))
-    return [{ ledgerId, year, typedCodes, movedBalances: findMovedBalances(typed) }]
+    const formerEnds = sumClosingBalances(db, ledgerId, year, known)
+    return [{ ledgerId, year, openings: listOpeningAmounts(db, ledgerId, period), formerEnds }]
   })
 }
 
-/** The typed rows whose differences even out below one top-level subject: there January has only moved balances. */
-function findMovedBalances(typed: readonly TypedOpening[]): TypedOpening[][] {
-  const byTopLevel = Map.groupBy(typed, ({ subjectCode }) => getRootCode(subjectCode))
-  return [...byTopLevel.values()].filter(
-    (rows) => sumAmounts(rows.map(({ opening, closing }) => opening - closing)) === 0n,
-  )
-}
-
-/** Else a late voucher would reach only its other subjects. */
-function carryIntoMovedBalances(
-  db: DatabaseSync,
-  { ledgerId, year, movedBalances }: { ledgerId: number; year: number; movedBalances: TypedOpening[][] },
-  { known, isTakenBack }: { known: KnownMovements; isTakenBack: boolean },
-): void {
-  const closings = sumClosingBalances(db, ledgerId, year, known)
-  const { write } = prepareOpeningWrites(db, { ledgerId, period: toPeriod(year + 1, 1) })
-  for (const rows of movedBalances) {
-    for (const [subjectCode, opening] of followMovedBalances(rows, closings, { isTakenBack })) {
-      write({ subjectCode, ...toSides(opening) })
-    }
-  }
+/** What January's typed rows open with, now that the old year has other ends. */
+function followTyped(openings: NetAmounts, formerEnds: NetAmounts, ends: NetAmounts): NetAmounts {
+  const rows = [...openings].map(([subjectCode, opening]) => ({
+    subjectCode,
+    opening,
+    formerEnd: formerEnds.get(subjectCode) ?? 0n,
+    end: ends.get(subjectCode) ?? 0n,
+  }))
+  const byTopLevel = Map.groupBy(rows, ({ subjectCode }) => getRootCode(subjectCode))
+  return new Map([...byTopLevel.values()].flatMap((group) => [...followMovedBalances(group)]))
 }

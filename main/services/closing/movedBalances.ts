@@ -1,54 +1,39 @@
 import { sumAmounts } from '../../../shared/money.ts'
 import type { NetAmounts } from './netAmounts.ts'
 
-/** An opening row of January that was typed otherwise than its subject ended the old year. */
-export interface TypedOpening {
+/** A row of January, and what its subject ended the old year with: before that year was changed, and after it. */
+export interface JanuaryRow {
   subjectCode: string
   opening: bigint
-  /** What the old year ended with when the row was last seen. */
-  closing: bigint
+  formerEnd: bigint
+  end: bigint
 }
 
 /**
- * January has only moved balances among these rows; then the old year was changed. Answers what the rows open with now.
- * What is taken off a balance that was moved comes off the subject that received it. All else stays with the subject
- * on which it was booked. Where nobody can tell who gave or received there is no answer, and the rows stay as they are:
- * a difference that the sheet shows is better than a wrong customer.
- * A payment that is taken back returns to the receiver. An invoice comes off its own subject; where that opens with less,
- * the rows stay too: as a rule the voucher is put right and posted again, and nobody can tell yet on which subject.
+ * The old year was changed. Of all rows below one top-level subject, answers what the typed ones open with now; the
+ * others are carried anew. Where January had only moved balances among the rows, a typed one takes what the old year
+ * changed on its own subject. Else it stays: a difference that is seen is better than a balance that counts twice.
  */
-export function followMovedBalances(
-  rows: readonly TypedOpening[],
-  closings: NetAmounts,
-  { isTakenBack = false } = {},
-): NetAmounts {
+export function followMovedBalances(rows: readonly JanuaryRow[]): NetAmounts {
   const whole = sumAmounts(rows.map(({ opening }) => opening))
-  if (whole === 0n) return new Map()
+  const hasOnlyMoved = whole === sumAmounts(rows.map(({ formerEnd }) => formerEnd))
+  // A voucher that was taken back is posted again. Without it a typed row may have looked like a carried one.
+  const isRestored = !hasOnlyMoved && whole === sumAmounts(rows.map(({ end }) => end))
+  const typed = rows.filter(({ opening, formerEnd }) => isRestored || opening === 0n || opening !== formerEnd)
   // Each subject's own side would mislead: a late payment may have turned it around.
-  const side = whole > 0n ? 1n : -1n
-  const [receiver, ...others] = rows.filter(({ opening, closing }) => (opening - closing) * side > 0n)
-  const openings: NetAmounts = new Map()
-  let takenFromReceiver = 0n
-  for (const { subjectCode, opening, closing } of rows) {
-    const change = (closings.get(subjectCode) ?? 0n) - closing
-    const moved = (closing - opening) * side
-    const takenOff = -change * side
-    let taken = getSmaller(moved, takenOff)
-    if (isTakenBack) {
-      if (taken > 0n && takenOff > opening * side) return new Map()
-      taken = takenOff < 0n && moved > 0n && others.length === 0 ? takenOff : 0n
-    }
-    openings.set(subjectCode, opening + change + taken * side)
-    takenFromReceiver += taken
-  }
-  if (takenFromReceiver === 0n) return openings
-  if (!receiver || others.length > 0) return new Map()
-  const { subjectCode } = receiver
-  return openings.set(subjectCode, openings.get(subjectCode)! - takenFromReceiver * side)
+  const side = whole < 0n ? -1n : 1n
+  const follows = hasOnlyMoved && !typed.some((row) => isPutRightToo(row, side))
+  return new Map(
+    typed.map(({ subjectCode, opening, formerEnd, end }) => [
+      subjectCode,
+      follows ? opening + end - formerEnd : opening,
+    ]),
+  )
 }
 
-/** Zero where either is negative. */
-function getSmaller(moved: bigint, takenOff: bigint): bigint {
-  const smaller = moved < takenOff ? moved : takenOff
-  return smaller > 0n ? smaller : 0n
+/** Whether the old year loses just what January had moved away, or more than January has left. */
+function isPutRightToo({ opening, formerEnd, end }: JanuaryRow, side: bigint): boolean {
+  const movedAway = (formerEnd - opening) * side
+  const lost = (formerEnd - end) * side
+  return movedAway > 0n && lost > 0n && (lost === movedAway || lost > opening * side)
 }

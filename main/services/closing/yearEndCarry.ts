@@ -13,26 +13,27 @@ import { type NetAmounts, sumPostedMovements } from './netAmounts.ts'
 export type KnownMovements = Map<string, NetAmounts>
 
 /**
- * Opens the next January with the year's closing balances, in place of whatever stood there except for the typed
- * codes; answers how many subjects have one.
+ * Opens the next January with the year's closing balances, in place of whatever stood there, and the typed rows with
+ * their own; answers how many subjects have one.
  */
 export function carryForwardYear(
   db: DatabaseSync,
   ledgerId: number,
   year: number,
-  { known, typedCodes }: { known?: KnownMovements; typedCodes?: ReadonlySet<string> } = {},
+  {
+    balances = sumClosingBalances(db, ledgerId, year),
+    typed = new Map(),
+  }: { balances?: NetAmounts; typed?: NetAmounts } = {},
 ): number {
-  const balances = sumClosingBalances(db, ledgerId, year, known)
   const period = toPeriod(year + 1, 1)
   ensurePeriodRow(db, ledgerId, period)
   const { write, remove } = prepareOpeningWrites(db, { ledgerId, period })
   let carriedCount = 0
   for (const [subjectCode, balance] of balances) {
-    if (typedCodes?.has(subjectCode)) continue
-    if (balance === 0n) {
+    if (balance === 0n && !typed.has(subjectCode)) {
       remove(subjectCode)
     } else {
-      write({ subjectCode, ...toSides(balance) })
+      write({ subjectCode, ...toSides(typed.get(subjectCode) ?? balance) })
       carriedCount += 1
     }
   }

@@ -75,7 +75,7 @@ export function applyVoucherBatchAction(
   const changedMonths = split.applicable
     .filter((voucher) => changesPostedEntries(action, voucher))
     .map(({ ledger_id, period }) => ({ ledgerId: ledger_id, period }))
-  const change = () => {
+  withLaterJanuariesFollowing(db, changedMonths, () => {
     const write = db.prepare(STEPS[action].write)
     write.setAllowUnknownNamedParameters(true)
     for (const voucher of split.applicable) {
@@ -83,8 +83,7 @@ export function applyVoucherBatchAction(
       if (action === 'restoreDelete') assertNumberIsFree(db, voucher)
       write.run({ id: voucher.id, operatorId, ...emergencyReversal })
     }
-  }
-  withLaterJanuariesFollowing(db, changedMonths, change, { isTakenBack: action === 'unbookkeep' })
+  })
   return split
 }
 
