@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import type { Frame, KeyInput, Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { drivePage } from '../../../test/support/pageDriver.ts'
@@ -112,6 +112,22 @@ test('a folder that cannot be opened says so and leaves the list; a new one can 
   await seeDialog('选择“二月”')
   await press('Enter')
   expect(await whenAnswered(chosen)).toBe(join(documents, '二月'))
+})
+
+test('Backspace in the empty field goes up a folder, but never takes a file that is to be saved along', async () => {
+  const chosen = platform.dialogs.chooseFolder(window, {})
+  await seeDialog('2026')
+  await press('Backspace')
+  await seeDialog(`选择“${basename(folder)}”`)
+  await press('Enter')
+  expect(await whenAnswered(chosen)).toBe(folder)
+
+  const saved = platform.dialogs.saveFile(window, { defaultPath: '总账', filters })
+  await seeDialog('明细账.xlsx')
+  await press('Backspace', 'Backspace')
+  await page.keyboard.type('科目余额表')
+  await press('Enter')
+  expect(await whenAnswered(saved)).toBe(join(documents, '科目余额表.xlsx'))
 })
 
 test('a message answers the default button to Enter and the cancelling one to Escape; Tab stays inside', async () => {

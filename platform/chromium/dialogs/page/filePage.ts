@@ -175,7 +175,9 @@ export function showFilePage(kit: PageKit, job: FileJob, createFileList: CreateF
     }
     if (event.key === 'Enter') act(list.activeRow())
     else if (event.altKey && event.key === 'ArrowUp') go({ text: '..' })
-    else if (event.key === 'Backspace' && field.value === '' && !event.repeat) go({ text: '..' })
+    // Whoever wipes a file's name to write another one presses it once too often.
+    else if (mode !== 'save' && event.key === 'Backspace' && field.value === '' && !event.repeat)
+      go({ text: '..' })
     else if (steps[event.key]) step(steps[event.key]!)
     else return
     event.preventDefault()
