@@ -1,3 +1,4 @@
+import { ensurePrimaryDatabasePath } from '../../database/databaseLocation.ts'
 import { withDatabaseReplacementLock } from '../../files/databaseSwitch/switchLock.ts'
 import { reopenDatabase } from '../../services/databaseStart/init.ts'
 import {
@@ -32,6 +33,8 @@ export function runDatabaseReplacement<Result>(
   operation: CommandFileOperation,
   replace: (replacement: Replacement) => void,
 ): Result {
+  // What bars the next start would bar the new books too, and an import that has happened would be told as failed.
+  ensurePrimaryDatabasePath(context.runtime)
   const targetPath = context.db.location() ?? ''
   return withOperationJournal(context, operation, (journal, identity) =>
     new FileOperationLifecycle(journal, context.db).executeReplacement<Result>(

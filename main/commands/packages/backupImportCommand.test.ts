@@ -25,7 +25,9 @@ import {
   rewriteAsOlderRelease,
 } from '../../../test/support/features/installation.ts'
 import { startSecondProcess } from '../../../test/support/secondProcess.ts'
+import { closeDatabase } from '../../database/connection.ts'
 import { listImportStaging } from '../../files/databaseSwitch/importStaging.ts'
+import { switchLockPath } from '../../files/databaseSwitch/switchLock.ts'
 import { issueSession, resolveSessionActor } from '../../security/sessionAuthority.ts'
 import { deleteLedger } from '../../services/ledgers/ledgerDeletion.ts'
 import { appendOperationLog } from '../../services/logs/appendOperationLog.ts'
@@ -267,6 +269,35 @@ test('an import is refused while another program has the books open', async () =
 
   await other.kill()
   expect(await runCommand(admin, importBackupCommand, { backupId })).toMatchObject({ importedLedgerId: 2 })
+})
+
+test('an import is refused while a write-protected file would bar the books after it', async () => {
+  const { packagePath } = await backUp(admin, ledgerId)
+  closeDatabase()
+  const lockPath = switchLockPath(books.databasePath)
+  const ownPaths = ['', ...readdirSync(books.folder, { recursive: true })].map((name) =>
+    join(books.folder, `${name}`),
+  )
+  const { ended } = startSecondProcess(`
+    import { chmodSync } from 'node:fs'
+    import { importBackupCommand } from './main/commands/packages/backupImportCommand.ts'
+    import { getDatabase } from './main/database/connection.ts'
+    import { setRuntimeContext } from './main/runtime/runtimeContext.ts'
+    import { createTestContext } from './test/support/commandContext.ts'
+    dropRootRights(${JSON.stringify(ownPaths)})
+    const runtime = ${JSON.stringify(admin.runtime)}
+    setRuntimeContext(runtime)
+    const context = createTestContext({ db: getDatabase(), isAdmin: true, runtime })
+    for (const mode of [0o444, 0o644]) {
+      chmodSync(${JSON.stringify(lockPath)}, mode)
+      const { error } = await importBackupCommand(context, { packagePath: ${JSON.stringify(packagePath)} })
+      const { count } = context.db.prepare('SELECT count(*) AS count FROM ledgers').get()
+      console.log(count, error?.message)
+    }
+    process.disconnect()`)
+  expect(await ended).toBe(
+    `1 账簿文件不能写入：${lockPath}。请取消它的只读属性，或检查权限后重试。\n2 undefined\n`,
+  )
 })
 
 test('a folder must be, or directly hold, exactly one package', async () => {
