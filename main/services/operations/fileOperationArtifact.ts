@@ -84,6 +84,18 @@ export function assertFileOperationArtifactOwner(record: FileOperationRecord): v
   requireOwnedArtifact(readArtifactPlan(record))
 }
 
+/**
+ * Whether these books are a copy, made while the original ones were still at work on the files, which they have finished
+ * since.
+ */
+export function isFinishedByOriginal(record: FileOperationRecord): boolean {
+  const plan = readArtifactPlan(record)
+  const container = artifactRoot(plan)
+  // Nothing is published before its digest is stored.
+  const isPublishedSince = !plan.digest && pathExists(join(container, 'result'))
+  return isPublishedSince || pathExists(join(container, RECORDED_FILE_NAME))
+}
+
 /** Keeps or removes the container as a whole. */
 export const fileOperationArtifactRecovery: FileOperationHandler = {
   verify(record) {
@@ -110,10 +122,7 @@ export const fileOperationArtifactRecovery: FileOperationHandler = {
         `找不到文件夹：${plan.parent}。其中可能留有未完成的文件，请接上它所在的磁盘后重新启动应用`,
       )
     }
-    // Nothing is published before its digest is stored. So these books are a copy, made while the original ones were
-    // still at work on the files, which they have finished since.
-    const isPublishedSince = !plan.digest && pathExists(join(container, 'result'))
-    if (isPublishedSince || pathExists(join(container, RECORDED_FILE_NAME))) return
+    if (isFinishedByOriginal(record)) return
     if (!isBareContainer(container)) removeContents(plan, savePlan)
     const marker = join(container, OWNER_FILE_NAME)
     if (pathExists(marker)) unlinkSync(marker)

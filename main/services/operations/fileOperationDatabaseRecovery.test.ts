@@ -1,8 +1,9 @@
-import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { cpSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createOperationBooks, identityOf } from '../../../test/support/features/operationBooks.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { auditedTransaction } from '../../database/auditedTransaction.ts'
 import { switchDatabaseFile } from '../../files/databaseSwitch/databaseFileSwitch.ts'
 import { treeDigest } from '../../files/fileTree.ts'
@@ -10,6 +11,7 @@ import { recordFileOperationCommit } from './fileOperationCommit.ts'
 import { type DatabaseRecoveryPlan, fileOperationDatabaseRecovery } from './fileOperationDatabaseRecovery.ts'
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import { type CommitCandidate, FileOperationLifecycle } from './fileOperationLifecycle.ts'
+import { recoverPendingFileOperations } from './fileOperationRecovery.ts'
 
 const identity = identityOf({ kind: 'backup_import' })
 
@@ -33,7 +35,9 @@ function reopen(): DatabaseSync {
 }
 
 /** Adds an operation-log row in a copy of the books and puts the copy in their place, with attachments. */
-function importLedger(meddle: (moment: 'prepared' | 'switched') => void = () => undefined): unknown {
+function importLedger(
+  meddle: (moment: 'planned' | 'prepared' | 'switched') => void = () => undefined,
+): unknown {
   const lifecycle = new FileOperationLifecycle(journal, reopen())
   const replace = (commitCandidate: CommitCandidate, lease: Parameters<typeof journal.plan>[0]) => {
     const candidatePath = join(books.folder, 'candidate.db')
@@ -48,6 +52,7 @@ function importLedger(meddle: (moment: 'prepared' | 'switched') => void = () => 
       assetDigest: treeDigest(preparedPath),
     }
     journal.saveRecoveryPlan(lease, identity.operationId, plan)
+    meddle('planned')
 
     const candidate = new DatabaseSync(candidatePath)
     candidate.exec(`BEGIN; INSERT INTO operation_logs (module, action) VALUES ('backup', 'import')`)
@@ -94,6 +99,27 @@ test('the first error reaches the user even when the rest cannot be settled', ()
     state: 'recovery_required',
     compensation: 'failed',
   })
+  expect(recoverPendingFileOperations(db)).toMatchObject({ manual: 1 })
+})
+
+test.each([
+  ['prepared', 'failed'],
+  ['switched', 'succeeded'],
+])('an import of other books, which were copied when it was %s, has %s in the copy', (moment, state) => {
+  const copy = createTemporaryFolder()
+  importLedger((reached) => {
+    // Copying takes a while, and the journal was copied first.
+    if (reached === 'planned') cpSync(journal.root, join(copy, basename(journal.root)), { recursive: true })
+    if (reached === moment) cpSync(books.folder, copy, { recursive: true, force: false })
+  })
+  const copiedBooks = new DatabaseSync(join(copy, basename(books.databasePath)))
+  const copiedJournal = new FileOperationJournal(copiedBooks.location()!)
+  onTestFinished(() => {
+    copiedJournal.close()
+    copiedBooks.close()
+  })
+  expect(recoverPendingFileOperations(copiedBooks)).toEqual({ busy: false, recovered: 1, manual: 0 })
+  expect(copiedJournal.requireRecord(identity.operationId).state).toBe(state)
 })
 
 test.each<[object[], string]>([

@@ -2,10 +2,10 @@ import { isAbsolute } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { checkDatabaseIntegrity } from '../../database/databaseIntegrity.ts'
 import { recoveryPath } from '../../files/databaseSwitch/databaseSwitchRecovery.ts'
-import { pathExists } from '../../files/fileIdentity.ts'
+import { isSameFile, pathExists } from '../../files/fileIdentity.ts'
 import { treeDigest } from '../../files/fileTree.ts'
 import type { FileOperationHandler } from './fileOperationReconciliation.ts'
-import { hasRecoveryPlan } from './fileOperationRecord.ts'
+import { type FileOperationRecord, hasRecoveryPlan } from './fileOperationRecord.ts'
 
 /** The plan of a replacement of the books; the asset fields come with the attachments of an import. */
 export interface DatabaseRecoveryPlan {
@@ -42,6 +42,21 @@ export const fileOperationDatabaseRecovery: FileOperationHandler = {
       throw new Error('未提交导入仍存在附件，需人工确认')
     }
   },
+}
+
+/**
+ * Whether the operation replaces other books than those at the path: these are a copy, or have moved since. What lies at
+ * the old place says nothing about them.
+ */
+export function isOfOtherBooks({ recoveryPlan }: FileOperationRecord, databasePath: string): boolean {
+  const { targetPath } = recoveryPlan
+  if (typeof targetPath !== 'string') return false
+  try {
+    return !isSameFile(targetPath, databasePath)
+  } catch {
+    // Another user's folder, or a disk that is gone.
+    return true
+  }
 }
 
 function requireSettledTarget(targetPath: unknown): string {

@@ -1,10 +1,13 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createOperationBooks, identityOf } from '../../../test/support/features/operationBooks.ts'
+import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import { fileOperationFileExportRecovery, prepareFileOperationFileExport } from './fileOperationFileExport.ts'
 import { FileOperationJournal } from './fileOperationJournal.ts'
 import { FileOperationLifecycle } from './fileOperationLifecycle.ts'
+import { recoverPendingFileOperations } from './fileOperationRecovery.ts'
 
 const identity = identityOf({ kind: 'audit_log_export', ledgerId: null })
 
@@ -49,6 +52,18 @@ test('the file stands at its target once the books know of it', () => {
   exportLog()
   rmSync(target)
   expect(() => exportLog()).toThrow('历史操作结果与当前数据不一致，禁止重复执行')
+})
+
+test('books that were copied just before they recorded the export do not withdraw its file', () => {
+  const copy = createTemporaryFolder()
+  exportLog(() => {
+    cpSync(books.folder, copy, { recursive: true })
+    return null
+  })
+  const copiedBooks = new DatabaseSync(join(copy, basename(books.databasePath)))
+  expect(recoverPendingFileOperations(copiedBooks)).toEqual({ busy: false, recovered: 1, manual: 0 })
+  copiedBooks.close()
+  exportLog()
 })
 
 test('an existing file is never replaced', () => {

@@ -8,6 +8,7 @@ import { artifactDirectoryName } from './artifactPlan.ts'
 import {
   assertFileOperationArtifactOwner,
   fileOperationArtifactRecovery,
+  isFinishedByOriginal,
   prepareFileOperationArtifact,
 } from './fileOperationArtifact.ts'
 import type { FileOperationJournal } from './fileOperationJournal.ts'
@@ -42,8 +43,10 @@ export const fileOperationFileExportRecovery: FileOperationHandler = {
     return fileOperationArtifactRecovery.verify(record) && isSameFile(exported, target)
   },
 
+  complete: fileOperationArtifactRecovery.complete,
+
   compensate(record, savePlan) {
-    if (!hasRecoveryPlan(record)) return
+    if (!hasRecoveryPlan(record) || isFinishedByOriginal(record)) return
     const paths = readExport(record)
     if (pathExists(paths.withdrawn) || isSameFile(paths.target, paths.exported)) withdraw(record, paths)
     fileOperationArtifactRecovery.compensate(record, savePlan)

@@ -6,6 +6,7 @@ import {
 } from '../../database/auditedTransaction.ts'
 import { isContainerGivenUp, isOutOfReach } from './artifactPlan.ts'
 import { findFileOperationCommit, recordFileOperationCommit } from './fileOperationCommit.ts'
+import { isOfOtherBooks } from './fileOperationDatabaseRecovery.ts'
 import type { FileOperationJournal } from './fileOperationJournal.ts'
 import type { FileOperationLease } from './fileOperationLease.ts'
 import {
@@ -172,7 +173,8 @@ export class FileOperationLifecycle {
             continue
           }
           const handler = isContainerGivenUp(record) ? NOTHING_LEFT : handlers[kind as FileOperationKind]
-          reconcile(this.#stores, lease, record, handler)
+          if (isOfOtherBooks(record, db.location() ?? '')) this.#settleByMarker(lease, record)
+          else reconcile(this.#stores, lease, record, handler)
           counts.recovered += 1
         } catch {
           counts.manual += 1
@@ -181,6 +183,20 @@ export class FileOperationLifecycle {
       return counts
     } finally {
       lease.release()
+    }
+  }
+
+  /**
+   * For books that were copied meanwhile. Their marker needn't fit: copying takes a while, so they may be from after the
+   * replacement, and the journal beside them from before its result was known.
+   */
+  #settleByMarker(lease: FileOperationLease, { operationId, errorCode }: FileOperationRecord): void {
+    const { journal, db } = this.#stores
+    if (findFileOperationCommit(db, operationId)) {
+      journal.transition(lease, operationId, 'succeeded', { compensation: 'not_needed' })
+    } else {
+      const options = { compensation: 'completed', errorCode: errorCode ?? 'INTERRUPTED' } as const
+      journal.transition(lease, operationId, 'failed', options)
     }
   }
 
