@@ -4,6 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { CommandActor } from '../../main/security/sessionIdentity.ts'
 import { createTestRuntime } from '../../test/support/commandContext.ts'
 import { createSuiteFolder } from '../../test/support/temporaryFolder.ts'
+import { readByScanner } from '../../test/support/virusScanner.ts'
 import {
   clearCliSession,
   getCliSessionPath,
@@ -33,6 +34,12 @@ test('keeps the session of the last login for its owner alone', () => {
   clearCliSession(runtime)
   clearCliSession(runtime)
   expect(loadCliSession(runtime)).toBeNull()
+})
+
+test('a virus scanner that reads the new session does not bar the login', () => {
+  readByScanner('renameSync')
+  saveCliSession(runtime, actor)
+  expect(loadCliSession(runtime)).toEqual(record)
 })
 
 test('an identity that is none is not stored', () => {

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { logSessionFailure } from '../../main/commands/framework/sessionFailure.ts'
+import { renameEntry } from '../../main/files/renameEntry.ts'
 import { blameFile } from '../../main/runtime/explainError.ts'
 import type { RuntimeContext } from '../../main/runtime/runtimeContext.ts'
 import { sessionDenied } from '../../main/security/sessionAuthority.ts'
@@ -42,7 +43,7 @@ export function saveCliSession(runtime: RuntimeContext, { session }: CommandActo
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   try {
     writeFileSync(temporary, JSON.stringify(record), { flag: 'wx', mode: 0o600 })
-    renameSync(temporary, path)
+    renameEntry(temporary, path)
     chmodSync(path, 0o600)
   } catch (error) {
     throw blameFile(error, path, temporary)

@@ -14,6 +14,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { crashAfterChanges } from '../../test/support/diskCrash.ts'
 import { startSecondProcess } from '../../test/support/secondProcess.ts'
 import { createTemporaryFolder } from '../../test/support/temporaryFolder.ts'
+import { readByScanner } from '../../test/support/virusScanner.ts'
 import { ensurePrimaryDatabasePath } from './databaseLocation.ts'
 
 const NAME = 'zelk-accounting.db'
@@ -103,6 +104,12 @@ test('a folder that cannot be written is named', () => {
   expect(() => ensurePrimaryDatabasePath(options)).toThrow(
     `数据库目录不可写：${join(userDataPath, 'data')}。请检查当前用户数据目录权限，例如 %APPDATA%\\zelk-app。`,
   )
+})
+
+test('a virus scanner that reads the file written to try the folder does not bar the start', () => {
+  readByScanner('rmSync')
+  ensurePrimaryDatabasePath(options)
+  expect(readdirSync(join(userDataPath, 'data'))).toEqual([])
 })
 
 test.each(['data', `data/${NAME}`])(

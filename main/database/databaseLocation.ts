@@ -13,7 +13,7 @@ import { dirname, join, resolve } from 'node:path'
 import { findLinkOnWay } from '../files/containedPath.ts'
 import { switchLockPath, withDatabaseReplacementLock } from '../files/databaseSwitch/switchLock.ts'
 import { copyDurable } from '../files/durableFile.ts'
-import { retryWhileBusy } from '../files/retryWhileBusy.ts'
+import { retryWhileBusy, retryWhileRead } from '../files/retryWhileBusy.ts'
 
 export interface DatabasePathOptions {
   userDataPath: string
@@ -129,7 +129,7 @@ function ensureWritableDirectory(directory: string): void {
     // Every client's figures and the hashes of all passwords lie here: other accounts of the machine stay out.
     mkdirSync(directory, { recursive: true, mode: 0o700 })
     writeFileSync(probe, 'ok')
-    rmSync(probe)
+    retryWhileRead(() => rmSync(probe))
   } catch (cause) {
     removeQuietly(probe)
     if ((cause as NodeJS.ErrnoException).code === 'ENOSPC') {
