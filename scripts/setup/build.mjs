@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { needsBuild } from './decisions.mjs'
+import { removeFile } from './removeFile.mjs'
 import { run, tellWhile } from './run.mjs'
 import { findShippedRuntime, projectRoot } from './runtime.mjs'
 
@@ -56,14 +57,14 @@ async function runVite(config) {
  */
 function removeOldOutput(startedAt) {
   for (const path of listFiles(join(projectRoot, 'build')))
-    if (statSync(path).mtimeMs < startedAt - DAY_MS) rmSync(path, { force: true })
+    if (statSync(path).mtimeMs < startedAt - DAY_MS) removeFile(path)
 }
 
 export async function build() {
   const startedAt = Date.now()
   const mark = sourceMark()
   mkdirSync(join(projectRoot, 'build'), { recursive: true })
-  rmSync(markFile, { force: true })
+  removeFile(markFile)
   await tellWhile('正在构建应用', () =>
     Promise.all(['vite.ui.config.ts', 'vite.main.config.ts'].map(runVite)),
   )

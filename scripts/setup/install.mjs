@@ -1,10 +1,11 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { aptInstall } from './apt.mjs'
 import { explainInstallFailure, needsInstall, planRuntime } from './decisions.mjs'
+import { removeFile } from './removeFile.mjs'
 import { run, tellWhile } from './run.mjs'
 import { findShippedRuntime, projectRoot } from './runtime.mjs'
 
@@ -72,7 +73,7 @@ async function runNpmInstall() {
   }).catch((error) => {
     throw new Error(`依赖安装失败，npm 无法启动：${error.message}`)
   })
-  rmSync(unfinishedMark, { force: true })
+  removeFile(unfinishedMark)
   if (status !== 0) throw new Error(explainInstallFailure(output))
 }
 

@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, rmSync, statSync, utimes, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, statSync, utimes, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { removeFile } from './removeFile.mjs'
 import { tellWhile } from './run.mjs'
 import { projectRoot } from './runtime.mjs'
 
@@ -9,7 +10,7 @@ const wait = (ms) => new Promise((done) => setTimeout(done, ms))
 /** Two starts at once must not install or build over each other: the second waits and finds all done. */
 export async function withPreparationLock(work) {
   await takeLock()
-  const release = () => rmSync(lockFile, { force: true })
+  const release = () => removeFile(lockFile)
   const heartbeat = setInterval(() => utimes(lockFile, new Date(), new Date(), () => {}), 1000)
   process.once('exit', release)
   try {
@@ -26,7 +27,7 @@ async function takeLock() {
   const hasEnded = watchHolder()
   async function waitForLock() {
     while (!createLock()) {
-      if (hasEnded()) rmSync(lockFile, { force: true })
+      if (hasEnded()) removeFile(lockFile)
       await wait(200)
     }
   }
