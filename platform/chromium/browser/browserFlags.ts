@@ -1,3 +1,14 @@
+const UNWANTED_FEATURES = [
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  'GlobalMediaControls',
+  'DialMediaRouteProvider',
+  // Edge signs its user in to every fresh profile, and asks whether to sync it.
+  'msImplicitSignin',
+  'msForceBrowserSignIn',
+]
+
 /**
  * The browser is the user's own, so its habits are switched off: nothing that it does for itself may show in the
  * application, and nothing of it may reach the network.
@@ -27,7 +38,7 @@ export function buildBrowserFlags({
     '--disable-search-engine-choice-screen',
     '--disable-sync',
     '--hide-crash-restore-bubble',
-    '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,DialMediaRouteProvider',
+    `--disable-features=${UNWANTED_FEATURES.join()}`,
     // Keeps the browser from asking for the system's key ring: nothing is stored that needs it.
     '--password-store=basic',
     '--use-mock-keychain',
@@ -35,6 +46,10 @@ export function buildBrowserFlags({
     '--site-per-process',
     // Every address of ours is answered before it reaches the network; all others end here.
     '--host-resolver-rules=MAP * ~NOTFOUND',
+    // On Windows a browser would start itself anew, out of our reach, when the application runs with an
+    // administrator's rights or in the mode for older programs.
+    '--do-not-de-elevate',
+    '--edge-skip-compat-layer-relaunch',
     // Without it the browser warns above every page of the flags that it is started with.
     '--test-type',
     ...(headless ? ['--headless', '--hide-scrollbars', '--mute-audio'] : []),

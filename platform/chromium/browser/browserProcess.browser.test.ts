@@ -1,8 +1,9 @@
-import { chmodSync, closeSync, mkdirSync, openSync, writeFileSync } from 'node:fs'
+import { chmodSync, closeSync, mkdirSync, openSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTemporaryFolder } from '../../../test/support/temporaryFolder.ts'
 import type { BrowserStart } from '../engine.ts'
+import { findBrowser } from '../findBrowser.ts'
 import { createPageLoader } from '../page/pageLoader.ts'
 import { startBrowser } from './browserProcess.ts'
 
@@ -42,18 +43,40 @@ test.each([
   await expect(load()).rejects.toMatchObject(RESTRICTED)
 })
 
+/** Puts a script into the place of the browser, and gives back how often it has been started. */
+function chooseScript(...lines: string[]): () => number {
+  const folder = createTemporaryFolder()
+  const executable = join(folder, 'chromium')
+  const starts = join(folder, 'starts')
+  writeFileSync(executable, ['#!/bin/sh', `echo >>'${starts}'`, ...lines, ''].join('\n'))
+  chmodSync(executable, 0o755)
+  vi.stubEnv('ZELKACC_BROWSER', executable)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  return () => readFileSync(starts).length
+}
+
 test.skipIf(process.platform === 'win32')(
   'a browser that may not be driven is not waited for, but named',
   async () => {
-    const executable = join(createTemporaryFolder(), 'chromium')
     const words = 'DevTools remote debugging is disallowed by the system admin.'
-    writeFileSync(executable, `#!/bin/sh\necho '${words}' >&2\nexec sleep 50\n`)
-    chmodSync(executable, 0o755)
-    vi.stubEnv('ZELKACC_BROWSER', executable)
-    onTestFinished(() => void vi.unstubAllEnvs())
+    chooseScript(`echo '${words}' >&2`, 'exec sleep 50')
     await expect(startBrowser({ headless: true })).rejects.toMatchObject(RESTRICTED)
   },
 )
+
+const CANNOT_START = { name: 'WindowsUnavailableError', message: expect.stringContaining('浏览器无法启动') }
+
+test.skipIf(process.platform === 'win32').each([
+  ['first renews itself is started again', '[ -e "$0.new" ] || exec touch "$0.new"', 2, 'opens'],
+  ['does nothing but that is started only twice', 'exit 0', 2, 'fails'],
+  ['fails is not started again', 'exit 3', 1, 'fails'],
+])('a browser that %s', async (_, line, count, outcome) => {
+  const browser = findBrowser()
+  const countStarts = chooseScript(line, `exec '${browser}' "$@"`)
+  if (outcome === 'opens') await openPage({})
+  else await expect(startBrowser({ headless: true })).rejects.toMatchObject(CANNOT_START)
+  expect(countStarts()).toBe(count)
+})
 
 test.each<[string, (path: string) => void]>([
   ['is missing', () => {}],

@@ -62,9 +62,11 @@ const LAST_WORDS_MS = 1000
  * than one that is asked for later, but such a browser ends with its last window. One without lives until it is closed.
  */
 export async function startBrowser(
-  { headless, args = [], preferences = {}, isDevelopment = false }: BrowserStart,
+  options: BrowserStart,
   firstPage?: PageRequest,
+  mayStartAgain = true,
 ): Promise<RunningBrowser> {
+  const { headless, args = [], preferences = {}, isDevelopment = false } = options
   const executable = findBrowser()
   if (!executable) {
     const chosen = process.env.ZELKACC_BROWSER?.trim()
@@ -94,6 +96,7 @@ export async function startBrowser(
   firstTarget?.catch(() => {})
 
   const gone = createListeners<[BrowserExit]>()
+  const ended = new Promise<BrowserExit>((resolve) => void gone.add(resolve))
   let isRunning = true
   let wasAsked = false
   const endAtOnce = () => {
@@ -118,18 +121,17 @@ export async function startBrowser(
   // One that may not be driven says so, and then never answers.
   const giveUp = () => void (findRestriction(lastWords()) && starts.killAll())
   child.stderr!.on('data', giveUp)
-  const { product } = await root
-    .send('Browser.getVersion')
-    .catch(() => {
-      const words = lastWords()
-      throw (
-        findRestriction(words) ?? new WindowsUnavailableError(`${CANNOT_START}${executable}\n${words}`.trim())
-      )
-    })
-    .finally(() => {
-      clearTimeout(impatience)
-      child.stderr!.off('data', giveUp)
-    })
+  const answer = await Promise.race([ended, root.send('Browser.getVersion').catch(() => ended)])
+  clearTimeout(impatience)
+  child.stderr!.off('data', giveUp)
+  if ('code' in answer) {
+    // The first start after an update only puts the new version into its place, and starts that one out of our reach.
+    if (answer.code === 0 && mayStartAgain) return startBrowser(options, firstPage, false)
+    const words = lastWords()
+    throw (
+      findRestriction(words) ?? new WindowsUnavailableError(`${CANNOT_START}${executable}\n${words}`.trim())
+    )
+  }
   // A browser that is packaged with temporary files of its own shows none of them.
   const showsProfile = isProfileWhole(profileFolder)
   await root.send('Target.setDiscoverTargets', { discover: true })
@@ -162,7 +164,7 @@ export async function startBrowser(
   return {
     root,
     pipe,
-    version: product.replace(/^.*\//, ''),
+    version: answer.product.replace(/^.*\//, ''),
     isRunning: () => isRunning,
     hasPages: pages.hasPages,
     hasProfile: () => !showsProfile || isProfileWhole(profileFolder),
@@ -180,7 +182,6 @@ export async function startBrowser(
     async close() {
       if (!isRunning) return
       wasAsked = true
-      const ended = new Promise<void>((resolve) => void gone.add(() => resolve()))
       root.send('Browser.close').catch(() => {})
       const impatience = setTimeout(starts.killAll, CLOSE_TIMEOUT_MS)
       await ended

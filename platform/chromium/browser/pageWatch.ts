@@ -1,7 +1,7 @@
 import type { Session } from './browserPipe.ts'
 
 /** Pages through which the browser prints on Windows. */
-const PRINTING = /^chrome:\/\/print/
+const PRINTING = /^(chrome|edge):\/\/print/
 const DEVELOPER_TOOLS = /^devtools:/
 
 const OPEN_TIMEOUT_MS = 60_000
