@@ -153,6 +153,10 @@ export function scriptBooks(subjects = SUBJECTS.map(toSubject)): ScriptedBooks {
     'settings:preferences': () => ({}),
     'settings:setPreferences': () => ({ success: true }),
     'subject:list': () => subjects,
+    'subject:search': (_: number, keyword: string) =>
+      subjects.filter(
+        ({ code }) => code.startsWith(keyword) && !subjects.some(({ parent_code }) => parent_code === code),
+      ),
     'cashFlow:items': () => [
       {
         id: 11,

@@ -92,7 +92,8 @@ test('a saved voucher makes way for the next one, with one list of the period', 
   await settle()
 
   expect(books.sent.map(([request]) => request).toSorted()).toEqual([
-    'subject:list',
+    'subject:search',
+    'subject:search',
     'voucher:list',
     'voucher:nextNumber',
     'voucher:save',
@@ -237,7 +238,7 @@ test('a second press leaves the good news of a save standing, and another month 
   expect(await saveTwice()).toBe('至少需要两条有效分录')
 })
 
-test.each(['voucher:save', 'subject:list'])(
+test.each(['voucher:save', 'subject:search'])(
   'where %s is refused, everything stays as it was typed',
   async (request) => {
     const entry = openEntry()

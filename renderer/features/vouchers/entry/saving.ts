@@ -166,11 +166,13 @@ async function send(
 
 /**
  * An entry is stored under its subject's code. Others change the chart while a voucher is typed: by now the code may
- * belong to another subject than the one that the row shows.
+ * belong to another subject than the one that the row shows. Only these codes are looked up: a chart of 3,000 subjects
+ * would keep the next voucher waiting. One that is gone or takes no postings isn't found, and the save refuses it.
  */
 async function requireSeenSubjects(screen: EntryScreen, rows: VoucherEntryGridRow[]): Promise<void> {
-  const subjects = await bridge.api.subject.list(screen.ledgerId!)
-  const nameByCode = new Map(subjects.map(({ code, name }) => [code, name]))
+  const codes = [...new Set(rows.map(({ subjectCode }) => subjectCode))]
+  const found = await Promise.all(codes.map((code) => bridge.api.subject.search(screen.ledgerId!, code)))
+  const nameByCode = new Map(found.flat().map(({ code, name }) => [code, name]))
   const isAsSeen = ({ subjectCode, subjectName }: VoucherEntryGridRow) =>
     (nameByCode.get(subjectCode) ?? subjectName) === subjectName
   if (rows.every(isAsSeen)) return
