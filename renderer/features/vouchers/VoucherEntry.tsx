@@ -6,6 +6,7 @@ import type { WorkspacePageProps } from '../../state/workspace/tabs.ts'
 import { MessageLine, Notice, Page, usePageCommands } from '../../ui/index.ts'
 import { VoucherCashFlowDialog } from './entry/cashFlow/VoucherCashFlowDialog.tsx'
 import { useHasRequestEnded } from './entry/editRequest.ts'
+import { readMessage } from './entry/entryView.ts'
 import { toAmountText } from './entry/grid/gridRow.ts'
 import { VoucherEntryGrid } from './entry/grid/VoucherEntryGrid.tsx'
 import { VoucherSubjectDialog } from './entry/subjects/VoucherSubjectDialog.tsx'
@@ -52,7 +53,7 @@ function VoucherEntryScope(params: VoucherEntryTabParams) {
         onGapChange={controller.setVoucherPrintDoubleGapPx}
       />
       <footer className="shrink-0">
-        <MessageLine message={message} />
+        <MessageLine message={readMessage(controller)} />
         <p className="flex justify-center gap-16 text-note text-muted">
           <span>制单：{controller.creatorDisplayName}</span>
           <span>审核：{controller.auditorDisplayName}</span>

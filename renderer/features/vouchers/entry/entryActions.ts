@@ -108,15 +108,22 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
 
   /**
    * The field has told its date by now; one that was refused keeps the focus. Enter on the date that stands there counts
-   * as typing it: the usual one, which may still be on its way, doesn't take its place.
+   * as typing it: the usual one, which may still be on its way, doesn't take its place. But a second Enter, pressed
+   * unseeing after a refusal, is no answer to it.
    */
   function handleDateInputKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     if (event.key !== 'Enter') return
     event.preventDefault()
     const state = store.getState()
-    const { date } = state
-    if (parseDate(event.currentTarget.value, date) !== date) return
-    store.setState({ ...changeDate(state, date, null), focus: { ...FIRST_CELL } })
+    const { date, dateRefusal } = state
+    const { value } = event.currentTarget
+    if (parseDate(value, date) !== date) return
+    const isTyped = value.replaceAll('/', '-') !== date
+    store.setState({
+      ...changeDate(state, date, null),
+      ...(!isTyped && { dateRefusal }),
+      focus: { ...FIRST_CELL },
+    })
   }
 
   function handleEnableEdit() {

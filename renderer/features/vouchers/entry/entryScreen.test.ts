@@ -3,7 +3,7 @@ import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { type ScriptedBooks, scriptBooks } from '../books.fake.ts'
 import { createEntryActions } from './entryActions.ts'
 import { createEntryScreen, getActivePeriod } from './entryScreen.ts'
-import { describeUnsaved, readModes, readVoucherLabel } from './entryView.ts'
+import { describeUnsaved, readMessage, readModes, readVoucherLabel } from './entryView.ts'
 import { createGridCells } from './grid/gridCells.ts'
 import { refreshScreen } from './showing.ts'
 
@@ -70,6 +70,8 @@ function openEntry(source: Parameters<typeof createEntryScreen>[0] = null) {
 function countRequests(name: string): number {
   return books.sent.filter(([request]) => request === name).length
 }
+
+const DATE_REFUSAL = '凭证日期必须在当前会计期间内（2026-03-01 ~ 2026-03-31）'
 
 /** Lets the answers of the books arrive. */
 const settle = () => new Promise((resolve) => setTimeout(resolve, 5))
@@ -201,7 +203,39 @@ test('the press that hands in an impossible date saves nothing under the date be
   entry.handleDateChange('2026-04-05')
   await entry.handleSave()
   expect(books.vouchers).toEqual([])
-  expect(entry.state().message?.text).toBe('凭证日期必须在当前会计期间内（2026-03-01 ~ 2026-03-31）')
+  expect(readMessage(entry.state())?.text).toBe(DATE_REFUSAL)
+})
+
+test('a refused date is told until another is typed or the voucher is saved', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const entry = openEntry()
+  await entry.refresh()
+  const told = () => readMessage(entry.state())?.text
+  const pressEnter = (value: string) =>
+    entry.handleDateInputKeyDown({ key: 'Enter', preventDefault() {}, currentTarget: { value } } as never)
+  entry.handleDateChange('2027-01-04')
+  pressEnter('2026/03/01')
+  expect(told()).toBe(DATE_REFUSAL)
+  pressEnter('1')
+  expect(told()).toBeUndefined()
+
+  for (const outcome of ['凭证已保存（记-0001）', '凭证已更新（记-0001）']) {
+    entry.handleDateChange('2027-01-04')
+    entry.typeVoucher('-5')
+    expect(told()).toMatch(/^金额/)
+    entry.typeVoucher('5')
+    allocate(entry)
+    expect(told()).toBe(DATE_REFUSAL)
+    vi.advanceTimersByTime(1000)
+    await entry.handleSave()
+    expect(told()).toBe(outcome)
+    await entry.refresh(1)
+    entry.handleEnableEdit()
+  }
+  entry.handleDateChange('2027-01-04')
+  await entry.visit('2026-02')
+  expect(told()).toBeUndefined()
 })
 
 test('a later press saves, also when the clock was set back in between', async () => {

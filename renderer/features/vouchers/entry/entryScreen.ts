@@ -88,7 +88,7 @@ export function createEntryScreen(
       isOpen = true
       const stopFollowing = useLedgerStore.subscribe((now, before) => {
         // What was told belongs to its month.
-        if (now.currentPeriod !== before.currentPeriod) store.setState({ message: null })
+        if (now.currentPeriod !== before.currentPeriod) store.setState({ message: null, dateRefusal: null })
       })
       return () => {
         isOpen = false

@@ -23,6 +23,8 @@ export interface VoucherOnGrid {
   defaultDate: string
   /** The dates that were typed for the new voucher, by period: a look at another month must not lose one. */
   typedDates: Readonly<Record<string, string>>
+  /** Why the date that was typed last was refused. The voucher still has the one before, and would be booked there. */
+  dateRefusal: Message | null
   /** The period's vouchers, which give a new voucher its date, are still on their way. */
   awaitsDefaultDate: boolean
   rows: VoucherEntryGridRow[]
@@ -107,6 +109,7 @@ export function createNewVoucher(date: string): VoucherOnGrid {
     date,
     defaultDate: date,
     typedDates: {},
+    dateRefusal: null,
     awaitsDefaultDate: true,
     rows: padRows([]),
     electronicSource: null,

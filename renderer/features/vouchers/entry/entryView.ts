@@ -1,6 +1,7 @@
 import type { UserOutput } from '../../../../shared/contracts/requests/auth.ts'
 import { toVoucherLabel } from '../../../../shared/vouchers/voucherLabel.ts'
 import { UNAUDITED } from '../../../../shared/vouchers/voucherStatus.ts'
+import type { Message } from '../../../ui/index.ts'
 import { isAllocationChanged, listCashFlowCandidates } from './cashFlow/cashFlowAllocation.ts'
 import { withoutOutdatedItems } from './cashFlow/outdatedItems.ts'
 import type { EntryState } from './entryState.ts'
@@ -26,6 +27,11 @@ export function readVoucherLabel({ loadedVoucher, defaultVoucherWord, voucherNum
   return loadedVoucher
     ? toVoucherLabel(loadedVoucher.voucher_word, loadedVoucher.voucher_number)
     : toVoucherLabel(defaultVoucherWord, voucherNumber)
+}
+
+/** A refused date is told until another is typed or the voucher is saved. Only what is refused later goes before it. */
+export function readMessage({ message, dateRefusal }: EntryState): Message | null {
+  return message?.tone === 'bad' ? message : (dateRefusal ?? message)
 }
 
 /** The names below the grid. */

@@ -110,6 +110,7 @@ async function updateVoucher(
     rows,
     rowsOfStoredItems: rows,
     baselineSignature: buildDraftSignature(date, rows),
+    dateRefusal: null,
     isEditMode: false,
     storedEntryId: null,
     loadedVoucher: {

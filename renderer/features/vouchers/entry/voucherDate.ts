@@ -33,8 +33,13 @@ export function changeDate(
   range: DateRange | null,
 ): Partial<EntryState> {
   return range && !isDateWithinRange(date, range)
-    ? { message: bad(buildDateRefusal(range)) }
-    : { date, typedDates: { ...typedDates, [date.slice(0, 7)]: date }, message: null }
+    ? { dateRefusal: bad(buildDateRefusal(range)), message: null }
+    : {
+        date,
+        typedDates: { ...typedDates, [date.slice(0, 7)]: date },
+        dateRefusal: null,
+        message: null,
+      }
 }
 
 export function buildDateRefusal({ min, max }: DateRange): string {

@@ -86,6 +86,7 @@ export function putVoucherOnGrid({ chart }: EntryState, stored: StoredVoucher): 
     date: voucher.voucher_date,
     defaultDate: voucher.voucher_date,
     typedDates: {},
+    dateRefusal: null,
     awaitsDefaultDate: false,
     rows,
     electronicSource: null,
