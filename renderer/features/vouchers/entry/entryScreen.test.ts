@@ -626,6 +626,24 @@ test.each([
   expect(books.vouchers).toHaveLength(1)
 })
 
+test('where no chart could be read, the reason is told in place of a missing subject, until one is read', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  books.before['subject:list'] = () => Promise.reject(new Error('登录态已失效'))
+  const entry = openEntry()
+  await entry.refresh()
+  await settle()
+  expect(readMessage(entry.state())?.text).toBe('登录态已失效')
+  entry.updateAmount(0, 'debit', '5')
+  entry.updateAmount(1, 'credit', '5')
+  await entry.handleSave()
+  expect(entry.state().message?.text).toBe('登录态已失效')
+
+  books.before['subject:list'] = undefined
+  await entry.handleNewVoucher()
+  await entry.refresh()
+  expect(readMessage(entry.state())).toBeNull()
+})
+
 test('a waiting voucher shows what has become of its subjects, and a stored one keeps a code that is gone', async () => {
   const entry = openEntry()
   await entry.refresh()

@@ -29,9 +29,12 @@ export function readVoucherLabel({ loadedVoucher, defaultVoucherWord, voucherNum
     : toVoucherLabel(defaultVoucherWord, voucherNumber)
 }
 
-/** A refused date is told until another is typed or the voucher is saved. Only what is refused later goes before it. */
-export function readMessage({ message, dateRefusal }: EntryState): Message | null {
-  return message?.tone === 'bad' ? message : (dateRefusal ?? message)
+/**
+ * A refused date is told until another is typed or the voucher is saved. Only what is refused later goes before it. Why
+ * there is no chart is told while there is nothing else to tell.
+ */
+export function readMessage({ message, dateRefusal, chart }: EntryState): Message | null {
+  return message?.tone === 'bad' ? message : (dateRefusal ?? message ?? chart.failure ?? null)
 }
 
 /** The names below the grid. */

@@ -1,6 +1,7 @@
 import { sortVouchersForDisplay } from '../../../../shared/vouchers/voucherOrder.ts'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { bridge } from '../../../state/requests/bridge.ts'
+import { failureMessage } from '../../../ui/index.ts'
 import { readPrintPreferences } from '../print/voucherPreview.ts'
 import { type EntryScreen, getActivePeriod } from './entryScreen.ts'
 import { readModes } from './entryView.ts'
@@ -39,6 +40,9 @@ export async function loadSubjects({ ledgerId, store, begin }: EntryScreen): Pro
     store.setState((state) => takeChart(state, chart))
   } catch (error) {
     console.error('load subjects failed', error)
+    const { chart } = store.getState()
+    if (!isWanted() || chart.subjects.length > 0) return
+    store.setState({ chart: { ...chart, failure: failureMessage(error, '加载会计科目失败') } })
   }
 }
 

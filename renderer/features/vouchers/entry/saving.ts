@@ -202,5 +202,6 @@ function checkBeforeSaving({ ledgerId }: EntryScreen, state: EntryState) {
   if (ledgerId === null) return { error: '请先创建或选择账套' }
   if (!bridge.isDesktop) return { error: '浏览器预览模式不支持保存凭证，请在桌面客户端中操作' }
   if (readModes(state, period).isClosedPeriod) return { error: buildClosedPeriodEditMessage(period ?? '') }
-  return checkVoucher(state.date, withoutOutdatedItems(state), getDaysFor(state.date))
+  const { date, chart } = state
+  return checkVoucher(date, withoutOutdatedItems(state), getDaysFor(date), chart.failure?.text)
 }

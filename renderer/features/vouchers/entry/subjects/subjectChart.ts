@@ -2,6 +2,7 @@ import type { StandardType } from '../../../../../shared/accountingStandards.ts'
 import type { SubjectRow } from '../../../../../shared/contracts/requests/subject.ts'
 import { describeCoded } from '../../../../state/subjects/describeCoded.ts'
 import { listSubjectTreeRows, type SubjectTreeRow } from '../../../../state/subjects/subjectTreeRows.ts'
+import type { Message } from '../../../../ui/index.ts'
 
 /** How the subjects of a ledger stand below each other, read from their codes rather than their stored levels. */
 export interface SubjectHierarchy {
@@ -15,6 +16,8 @@ export interface SubjectHierarchy {
 
 /** A ledger's subjects with all that typing and choosing needs of them, worked out once for each list. */
 export interface SubjectChart {
+  /** Why there is none yet, where it could not be read. */
+  failure?: Message
   subjects: SubjectRow[]
   subjectByCode: ReadonlyMap<string, SubjectRow>
   hierarchy: SubjectHierarchy

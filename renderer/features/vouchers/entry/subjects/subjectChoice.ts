@@ -106,7 +106,7 @@ export function leaveSubject(state: EntryState, rowId: string): Changes {
 
 export function openSubjectDialog(state: EntryState, rowId: string): Changes {
   if (state.chart.subjects.length === 0) {
-    return { message: bad('当前账套暂无可选会计科目') }
+    return { message: state.chart.failure ?? bad('当前账套暂无可选会计科目') }
   }
   return { ...SUBJECT_DIALOG_CLOSED, activeSubjectRowId: null, manualSubjectRowId: rowId }
 }
