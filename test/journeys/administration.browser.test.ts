@@ -115,6 +115,18 @@ test('a tick is stored alone, over what others have changed since the page was r
   await expect.poll(countTicks).toBe(0)
 })
 
+test('the eye of a password leaves the cursor in it', async () => {
+  await user.openFeature('系统设置', '账号管理')
+  const password = await page.waitForSelector('::-p-aria([role="textbox"][name="密码"])')
+  await user.press('button', '显示密码')
+  await user.type('13')
+  await user.pressKeys('ArrowLeft')
+  await user.press('button', '隐藏密码')
+  await user.type('2')
+  expect(await password!.evaluate((input) => (input as HTMLInputElement).value)).toBe('123')
+  await user.pressKeys('Backspace', 'Backspace', 'Delete')
+})
+
 test('no ledger is made from a name that is still being composed or a half typed month', async () => {
   await user.press('button', '新建账套')
   await page.locator('::-p-aria(账套名称)').click()

@@ -1,5 +1,5 @@
 import { Eye, EyeOff, type LucideIcon } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useState } from 'react'
+import { type ComponentProps, type MouseEvent, type ReactNode, useState } from 'react'
 import { classes, FIELD_CLASSES } from '../classes.ts'
 
 export interface FieldProps {
@@ -86,6 +86,7 @@ export function PasswordInput(props: Omit<TextInputProps, 'type' | 'end'>) {
           type="button"
           aria-label={visible ? '隐藏密码' : '显示密码'}
           disabled={props.disabled}
+          onMouseDown={leaveFocusToField}
           onClick={() => setVisible(!visible)}
           className="flex size-[30px] items-center justify-center rounded-control border border-transparent text-muted hover:text-ink focus-ring"
         >
@@ -94,6 +95,12 @@ export function PasswordInput(props: Omit<TextInputProps, 'type' | 'end'>) {
       }
     />
   )
+}
+
+/** Whoever has pressed the eye types on in the password. */
+function leaveFocusToField(event: MouseEvent<HTMLElement>) {
+  event.preventDefault()
+  event.currentTarget.closest(':has(input)')?.querySelector('input')?.focus()
 }
 
 export interface TextAreaProps extends ComponentProps<'textarea'> {
