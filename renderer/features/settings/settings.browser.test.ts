@@ -72,6 +72,15 @@ test('a save stores what was changed here, and leaves the parameters that others
   await expect.poll(readChoices).toEqual(['收', '继承当前期间上一张凭证日期', '未审核'])
 })
 
+test('a save without a session says so, also when nothing was changed', async () => {
+  const { db, user } = await openApplication()
+  await user.openFeature('系统设置', '系统参数设置')
+  await user.see('当前使用默认日志目录')
+  db.exec('DELETE FROM auth_sessions')
+  await user.press('button', '保存')
+  await user.see('登录态已失效')
+})
+
 test('a ledger that is out of sight stays the default, and an unknown start page gives way', async () => {
   const { db, userId, user, readTable } = await openApplication()
   db.prepare(

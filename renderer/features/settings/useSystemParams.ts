@@ -24,10 +24,11 @@ export function useSystemParams(tell: Tell) {
   const changedKeys = SYSTEM_PARAM_KEYS.filter((key) => values[key] !== saved[key])
   useUnsaved('系统参数设置', changedKeys.length > 0, isSaving)
   const isShown = useIsTabShown()
+  // An import may have brought others while another tab was in front.
+  const question = useMemo(() => ({ isShown }), [isShown])
 
-  const { reload } = useLatestAnswer({
-    // An import may have brought others while another tab was in front.
-    question: useMemo(() => ({ isShown }), [isShown]),
+  const { askNow } = useLatestAnswer({
+    question,
     ask: () => bridge.api.settings.systemParams(),
     onAnswer(snapshot) {
       setValues((earlier) => keepChanges(earlier, saved, snapshot))
@@ -47,7 +48,7 @@ export function useSystemParams(tell: Tell) {
     const failure = outcomes.find((outcome) => outcome.status === 'rejected')
     if (failure) throw failure.reason
     // The others show as they are, whoever has set them.
-    await reload()
+    await askNow(question)
     return good('系统参数已更新')
   }
 
