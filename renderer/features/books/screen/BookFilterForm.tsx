@@ -34,10 +34,14 @@ export function BookFilterForm<Row extends BookRow>({
     <form onSubmit={submit} className="shrink-0">
       <ScaledFilterRow>
         <Field inline label="从">
-          <DateField value={filters.startDate} onValueChange={(startDate) => setFilters({ startDate })} />
+          <DateField
+            strict
+            value={filters.startDate}
+            onValueChange={(startDate) => setFilters({ startDate })}
+          />
         </Field>
         <Field inline label="到">
-          <DateField value={filters.endDate} onValueChange={(endDate) => setFilters({ endDate })} />
+          <DateField strict value={filters.endDate} onValueChange={(endDate) => setFilters({ endDate })} />
         </Field>
         <Button type="submit" kind="primary" icon={Search}>
           {isLoadingLong ? '查询中...' : '查询'}

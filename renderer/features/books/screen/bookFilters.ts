@@ -48,3 +48,9 @@ export function toReturnPresets(filters: BookFilters): BookQueryPresetParams {
     presetIncludeZeroBalance: filters.includeZeroBalance,
   }
 }
+
+/** Also a typed date that can't be read counts as none, and a day alone can't be read without one. */
+export function findMissingDate({ startDate, endDate }: BookFilters): string | undefined {
+  if (startDate && endDate) return undefined
+  return `请填写完整的${startDate ? '结束' : '开始'}日期，如 2026-03-18`
+}

@@ -6,7 +6,7 @@ import { createLatestRequest } from '../../../state/requests/latestRequest.ts'
 import type { BookQueryPresetParams } from '../../../state/workspace/tabParams.ts'
 import { failureMessage, type Message } from '../../../ui/index.ts'
 import type { Book, BookAnswer, BookRow } from './book.ts'
-import { type BookFilters, readPresets } from './bookFilters.ts'
+import { type BookFilters, findMissingDate, readPresets } from './bookFilters.ts'
 import { type BookLists, loadBookLists, NO_LISTS } from './bookLists.ts'
 
 export interface BookState<Row> {
@@ -94,7 +94,7 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
     const ledger = findLedger()
     if (!ledger) throw new Error('请先选择账套')
     if (!bridge.isDesktop) throw new Error('浏览器预览模式不支持账簿查询')
-    const missing = book.findMissingChoice?.(filters)
+    const missing = findMissingDate(filters) ?? book.findMissingChoice?.(filters)
     if (missing) throw new Error(missing)
     const { startDate, endDate, includeUnpostedVouchers } = filters
     return book.read({ ledgerId: ledger.id, startDate, endDate, includeUnpostedVouchers }, filters, ledger)
