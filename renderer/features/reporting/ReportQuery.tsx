@@ -1,6 +1,5 @@
-import { useState } from 'react'
 import { useLedgerStore } from '../../state/ledgers/ledgerStore.ts'
-import { Checkbox, MessageLine, Notice } from '../../ui/index.ts'
+import { Checkbox, MessageLine, Notice, useToday } from '../../ui/index.ts'
 import { OutputButtons } from './OutputButtons.tsx'
 import { FadingHeadPage } from './query/FadingHeadPage.tsx'
 import { SnapshotButtons } from './query/SnapshotButtons.tsx'
@@ -13,12 +12,12 @@ import { ReportDetailDialog } from './ReportDetailDialog.tsx'
 /** Finds the stored statements of the current ledger, and shows, exports, prints and deletes them. */
 export function ReportQuery() {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
-  const [today] = useState(() => new Date())
   // Each ledger gets a screen of its own: an answer for the one before finds nobody to show it.
-  return <LedgerReports key={ledgerId} ledgerId={ledgerId} today={today} />
+  return <LedgerReports key={ledgerId} ledgerId={ledgerId} />
 }
 
-function LedgerReports({ ledgerId, today }: { ledgerId?: number; today: Date }) {
+function LedgerReports({ ledgerId }: { ledgerId?: number }) {
+  const today = useToday()
   const list = useSnapshotList(today)
   const actions = useSnapshotActions(ledgerId, list)
   const { detail, isDetailOpen } = list.selection

@@ -15,50 +15,58 @@ import {
   TextInput,
   useLate,
   useOpeningFocus,
+  useToday,
 } from '../../ui/index.ts'
 import {
   getMonthToDate,
   getWholeYear,
-  type QueryFilters,
   readPresets,
   type VoucherQueryTabParams,
 } from './query/queryFilters.ts'
-import { createQueryStore, runQuery } from './query/voucherSearch.ts'
+import { createQueryStore, type QueryState, runQuery } from './query/voucherSearch.ts'
 import { VoucherTable, voucherColumn } from './VoucherTable.tsx'
 
 type VoucherQueryProps = WorkspacePageProps & VoucherQueryTabParams
 
 /** Finds saved vouchers by date and summary. Another ledger begins it afresh: nothing found before stays. */
-export function VoucherQuery(props: VoucherQueryProps) {
+export function VoucherQuery({
+  title: _title,
+  componentType: _type,
+  isActive,
+  ...params
+}: VoucherQueryProps) {
   const ledgerId = useLedgerStore((state) => state.currentLedger?.id)
-  const [range] = useState(() => getMonthToDate(new Date()))
-  return <LedgerQuery key={ledgerId} {...props} presets={readPresets(props, range)} />
+  return <LedgerQuery key={ledgerId} isActive={isActive} params={params} />
 }
 
-function LedgerQuery({
-  isActive,
-  autoQuery,
-  queryRequestKey,
-  presets,
-}: VoucherQueryProps & { presets: QueryFilters }) {
-  const [store] = useState(() => createQueryStore(presets))
+function LedgerQuery({ isActive, params }: { isActive: boolean; params: VoucherQueryTabParams }) {
+  const { autoQuery } = params
+  const today = useToday()
+  const [store] = useState(() => createQueryStore(readPresets(params, getMonthToDate(today))))
   const { rows, answered, pending, error, dateFrom, dateTo, keyword } = useStore(store)
   const isLoadingLong = useLate(pending !== '')
-  const request = JSON.stringify([presets, autoQuery, queryRequestKey])
+  const request = JSON.stringify(params)
   const followed = useRef('')
   const keywordField = useRef<HTMLInputElement>(null)
   useOpeningFocus(keywordField)
 
   const applied = useRef(request)
   useEffect(() => {
-    if (applied.current !== request) store.setState(presets)
+    if (applied.current !== request) store.setState(readPresets(params, getMonthToDate(today)))
     applied.current = request
-  }, [store, request, presets])
+  }, [store, request, params, today])
+  useEffect(() => {
+    if (!store.getState().hasChosenDates) store.setState(getMonthToDate(today))
+  }, [store, today])
   useEffect(() => {
     if (!autoQuery || !isActive || followed.current === request) return
     followed.current = request
     void runQuery(store)
   }, [store, autoQuery, isActive, request])
+
+  function chooseDates(changes: Partial<QueryState>) {
+    store.setState({ ...changes, hasChosenDates: true })
+  }
 
   function submit(event: FormEvent) {
     event.preventDefault()
@@ -70,14 +78,14 @@ function LedgerQuery({
       <PageHead title="凭证查询" />
       <form onSubmit={submit} className="flex shrink-0 flex-wrap items-center gap-2">
         <Field inline label="从">
-          <DateField value={dateFrom} onValueChange={(date) => store.setState({ dateFrom: date })} />
+          <DateField value={dateFrom} onValueChange={(date) => chooseDates({ dateFrom: date })} />
         </Field>
         <Field inline label="到">
-          <DateField value={dateTo} onValueChange={(date) => store.setState({ dateTo: date })} />
+          <DateField value={dateTo} onValueChange={(date) => chooseDates({ dateTo: date })} />
         </Field>
         <Button
           title="将日期范围切换为本年 1 月 1 日到 12 月 31 日"
-          onClick={() => store.setState({ ...getWholeYear(new Date()), error: '' })}
+          onClick={() => chooseDates({ ...getWholeYear(new Date()), error: '' })}
         >
           本年
         </Button>

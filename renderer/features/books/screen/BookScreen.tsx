@@ -6,7 +6,16 @@ import { useSingleAction } from '../../../state/requests/useSingleAction.ts'
 import { openVoucher } from '../../../state/workspace/openVoucher.ts'
 import { useUIStore } from '../../../state/workspace/uiStore.ts'
 import { WorkspaceTab } from '../../../state/workspace/workspaceTab.ts'
-import { Button, DialogPanel, MessageLine, Page, PageHead, Root, useOutcome } from '../../../ui/index.ts'
+import {
+  Button,
+  DialogPanel,
+  MessageLine,
+  Page,
+  PageHead,
+  Root,
+  useOutcome,
+  useToday,
+} from '../../../ui/index.ts'
 import { BookFilterForm } from './BookFilterForm.tsx'
 import { BookRows } from './BookRows.tsx'
 import type { Book, BookPageProps, BookRow, BookWays } from './book.ts'
@@ -49,6 +58,8 @@ function OpenBook<Row extends BookRow>({
   const tabId = useContext(WorkspaceTab)
   const { openTab } = useUIStore.getState()
 
+  const today = useToday()
+  useEffect(() => session.renewDates(today), [session, today])
   useLoadWhenShown(session, () => {
     const { presetOpenPreview = false, queryRequestKey = 0 } = params
     const { lastSubjectCode, previewedRequest } = memory.current
@@ -64,7 +75,10 @@ function OpenBook<Row extends BookRow>({
       const ownTab = tabId && { id: tabId, title, componentType, params: toReturnPresets(filters) }
       const wayBack = isFullScreen && ownTab ? { returnTabOnPreviewClose: ownTab } : {}
       store.setState({ isFullScreen: false })
-      openTab({ ...tab, params: { ...toQueryPresets(filters, isFullScreen), ...presets, ...wayBack } })
+      openTab({
+        ...tab,
+        params: { ...toQueryPresets(session.getRowFilters(), isFullScreen), ...presets, ...wayBack },
+      })
     },
     openVoucher(voucherId) {
       store.setState({ isFullScreen: false })

@@ -1,10 +1,15 @@
 import type { BookQueryPresetParams } from '../../../state/workspace/tabParams.ts'
 import { localDate } from '../../../ui/index.ts'
 
-/** Each book shows some of these. An empty code is no choice, or no bound. */
-export interface BookFilters {
+export interface BookDates {
   startDate: string
   endDate: string
+}
+
+/** Each book shows some of these. An empty code is no choice, or no bound. */
+export interface BookFilters extends BookDates {
+  /** Whether one of the dates was chosen, here or in the book that led here. Until then both follow the calendar. */
+  hasChosenDates: boolean
   subjectCode: string
   subjectCodeStart: string
   subjectCodeEnd: string
@@ -13,11 +18,18 @@ export interface BookFilters {
   includeZeroBalance: boolean
 }
 
+/** This year up to today. */
+export function getYearToDate(today: Date): BookDates {
+  return { startDate: `${today.getFullYear()}-01-01`, endDate: localDate(today) }
+}
+
 /** Without presets: this year up to today, and everything posted. */
 export function readPresets(params: BookQueryPresetParams, now = new Date()): BookFilters {
+  const { startDate, endDate } = getYearToDate(now)
   return {
-    startDate: params.presetStartDate ?? `${now.getFullYear()}-01-01`,
-    endDate: params.presetEndDate ?? localDate(now),
+    startDate: params.presetStartDate ?? startDate,
+    endDate: params.presetEndDate ?? endDate,
+    hasChosenDates: params.presetStartDate !== undefined || params.presetEndDate !== undefined,
     subjectCode: params.presetSubjectCode ?? '',
     subjectCodeStart: params.presetSubjectCodeStart ?? '',
     subjectCodeEnd: params.presetSubjectCodeEnd ?? '',
@@ -43,6 +55,7 @@ export function toQueryPresets(filters: BookFilters, opensFullScreen: boolean): 
 export function toReturnPresets(filters: BookFilters): BookQueryPresetParams {
   return {
     ...toQueryPresets(filters, true),
+    ...(!filters.hasChosenDates && { presetStartDate: undefined, presetEndDate: undefined }),
     presetSubjectCodeStart: filters.subjectCodeStart,
     presetSubjectCodeEnd: filters.subjectCodeEnd,
     presetIncludeZeroBalance: filters.includeZeroBalance,

@@ -6,13 +6,21 @@ import { createLatestRequest } from '../../../state/requests/latestRequest.ts'
 import type { BookQueryPresetParams } from '../../../state/workspace/tabParams.ts'
 import { failureMessage, type Message } from '../../../ui/index.ts'
 import type { Book, BookAnswer, BookRow } from './book.ts'
-import { type BookFilters, findMissingDate, readPresets } from './bookFilters.ts'
+import {
+  type BookDates,
+  type BookFilters,
+  findMissingDate,
+  getYearToDate,
+  readPresets,
+} from './bookFilters.ts'
 import { type BookLists, loadBookLists, NO_LISTS } from './bookLists.ts'
 
 export interface BookState<Row> {
   filters: BookFilters
   lists: BookLists
   answer: BookAnswer<Row> | null
+  /** The dates that the answer was read for. */
+  answeredDates: BookDates | null
   /** Counts the answers: each is read from its beginning. */
   answerCount: number
   /** What is being asked, as text; empty while nothing is. */
@@ -35,6 +43,7 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
     filters: presets,
     lists: NO_LISTS,
     answer: null,
+    answeredDates: null,
     answerCount: 0,
     pending: '',
     pickedKey: null,
@@ -50,6 +59,16 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
 
   function setFilters(changes: Partial<BookFilters>): void {
     store.setState(({ filters }) => ({ filters: { ...filters, ...changes } }))
+  }
+
+  function renewDates(today: Date): void {
+    if (!store.getState().filters.hasChosenDates) setFilters(getYearToDate(today))
+  }
+
+  /** What a row leads on with: the dates that it was read for, unless others have been chosen since. */
+  function getRowFilters(): BookFilters {
+    const { filters, answeredDates } = store.getState()
+    return filters.hasChosenDates && !findMissingDate(filters) ? filters : { ...filters, ...answeredDates }
   }
 
   /** Loads the lists, and queries when the tab was opened for that. */
@@ -77,7 +96,9 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
     store.setState({ pending, message: null })
     let outcome: Partial<BookState<Row>>
     try {
-      outcome = { answer: await readBook(filters), isFullScreen: opensFullScreen }
+      const { startDate, endDate } = filters
+      const answer = await readBook(filters)
+      outcome = { answer, answeredDates: { startDate, endDate }, isFullScreen: opensFullScreen }
     } catch (error) {
       outcome = { answer: null, message: failureMessage(error, book.fallbacks.query) }
     }
@@ -100,5 +121,5 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
     return book.read({ ledgerId: ledger.id, startDate, endDate, includeUnpostedVouchers }, filters, ledger)
   }
 
-  return { book, store, findLedger, setFilters, start, executeQuery }
+  return { book, store, findLedger, setFilters, renewDates, getRowFilters, start, executeQuery }
 }

@@ -7,7 +7,7 @@ import { toggleValue } from './snapshotSelection.ts'
 import type { SnapshotList } from './useSnapshotList.ts'
 
 export function SnapshotFilterFields({ list, today }: { list: SnapshotList; today: Date }) {
-  const { filters, setFilters } = list
+  const { filters, changeFilters } = list
   const { reportTypes, years } = buildReportFilterOptions(list.rows, today)
   return (
     <div className="flex shrink-0 flex-col gap-2">
@@ -18,7 +18,7 @@ export function SnapshotFilterFields({ list, today }: { list: SnapshotList; toda
             key={type}
             aria-pressed={filters.reportTypes.includes(type)}
             className="rounded-full! aria-pressed:border-accent aria-pressed:bg-accent-weak aria-pressed:text-accent"
-            onClick={() => setFilters({ ...filters, reportTypes: toggleValue(filters.reportTypes, type) })}
+            onClick={() => changeFilters({ reportTypes: toggleValue(filters.reportTypes, type) })}
           >
             {getReportTypeLabel(type)}
           </Button>
@@ -31,14 +31,14 @@ export function SnapshotFilterFields({ list, today }: { list: SnapshotList; toda
           name="起始"
           years={years}
           parts={filters.startDateParts}
-          onChange={(startDateParts) => setFilters({ ...filters, startDateParts })}
+          onChange={(startDateParts) => changeFilters({ startDateParts, endDateParts: filters.endDateParts })}
         />
         <span className="text-muted">-</span>
         <DateLists
           name="结束"
           years={years}
           parts={filters.endDateParts}
-          onChange={(endDateParts) => setFilters({ ...filters, endDateParts })}
+          onChange={(endDateParts) => changeFilters({ startDateParts: filters.startDateParts, endDateParts })}
         />
       </Toolbar>
     </div>

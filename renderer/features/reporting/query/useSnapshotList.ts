@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import type { ReportSnapshotSummary } from '../../../../shared/contracts/requests/report.ts'
 import { toRenderOptions } from '../reportOutputs.ts'
-import { createFilters, filterReportSnapshots } from './snapshotFilters.ts'
+import { createFilters, filterReportSnapshots, type SnapshotFilters } from './snapshotFilters.ts'
 import {
   filterSnapshotSelection,
   findActionReportType,
@@ -14,10 +14,12 @@ export type SnapshotList = ReturnType<typeof useSnapshotList>
 /** The stored statements of a ledger, with what the user has filtered and chosen of them. */
 export function useSnapshotList(today: Date) {
   const [rows, setRows] = useState<ReportSnapshotSummary[]>([])
-  const [filters, setFilters] = useState(() => createFilters(today))
+  const [chosenFilters, setChosenFilters] = useState<Partial<SnapshotFilters>>({})
   const [chosen, setSelection] = useState(NO_SELECTION)
   const [showCashflowPreviousAmount, setShowCashflowPreviousAmount] = useState(false)
 
+  // Dates that nobody has chosen follow the calendar.
+  const filters = useMemo(() => ({ ...createFilters(today), ...chosenFilters }), [today, chosenFilters])
   const filteredRows = useMemo(() => filterReportSnapshots(rows, filters), [rows, filters])
   const selection = filterSnapshotSelection(chosen, filteredRows)
   // The narrowed selection is stored, so that a row that comes back into sight is not chosen again.
@@ -27,7 +29,8 @@ export function useSnapshotList(today: Date) {
     rows,
     setRows,
     filters,
-    setFilters,
+    changeFilters: (changes: Partial<SnapshotFilters>) =>
+      setChosenFilters((last) => ({ ...last, ...changes })),
     filteredRows,
     selection,
     setSelection,
