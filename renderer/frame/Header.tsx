@@ -37,7 +37,12 @@ export function Header({ user }: { user: UserOutput }) {
           className="flex shrink-0 items-center gap-1 wide:gap-2 wide:px-1"
         >
           <span className="text-muted">会计期间：</span>
-          <MonthField aria-label="选择会计期间" value={currentPeriod} onValueChange={switchPeriod} />
+          <MonthField
+            aria-label="选择会计期间"
+            actsAtOnce
+            value={currentPeriod}
+            onValueChange={switchPeriod}
+          />
         </div>
         <div className="ml-auto flex shrink-0 items-center">
           <Button

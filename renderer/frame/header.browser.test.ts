@@ -140,6 +140,27 @@ test('a click takes over the month just typed, and typing goes on where it led',
   await user.see('至少需要两条有效分录')
 })
 
+test('a month to which keys have led in the calendar is taken by Enter alone', async () => {
+  const user = await signIn('administrator')
+  async function openCalendar(typed: string, month: string) {
+    await user.page.click('[aria-label="选择会计期间"]', { count: 3 })
+    await user.type(typed)
+    await user.pressKeys('ArrowDown')
+    await user.page.waitForSelector(`[aria-label="${month}"]:focus`)
+    await user.pressKeys('ArrowRight')
+  }
+  await openCalendar('', '2026-11')
+  await user.type('⇥')
+  await openCalendar('', '2026-11')
+  await user.page.click('[role="tab"][title^="首页"]')
+  await user.settle(() => {})
+  expect(application.sent).not.toContain('ledger:update')
+
+  await openCalendar('2027-02', '2027-02')
+  await user.type('⏎')
+  expect(await user.readPeriod()).toBe('2027年03月')
+})
+
 test('another ledger: typed work is asked about, and the request to show a voucher ends', async () => {
   const user = await signIn('administrator')
   await user.openFeature('账务处理', '凭证管理')

@@ -126,3 +126,20 @@ test.each([
   await application.page.locator('#close-confirmation ::-p-text(取消)').click()
   await user.press('button', '确定')
 })
+
+test('a statement ends with the month to which keys have led in the calendar', async () => {
+  async function pointToNextMonth() {
+    await user.pressKeys('ArrowDown')
+    await application.page.waitForSelector('[role="dialog"] :focus')
+    await user.pressKeys('ArrowRight')
+  }
+  await user.openFeature('报表输出', '利润表')
+  await user.goTo('结束月份')
+  await pointToNextMonth()
+  await user.pressKeys('Tab')
+  await application.page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
+  await user.goTo('结束月份', 'back')
+  await pointToNextMonth()
+  await user.press('button', '生成并保存')
+  await user.see(`利润表 ${MONTH}-${MONTH.replace('01', '03')}`)
+})

@@ -12,12 +12,14 @@ export interface CalendarPanelProps {
   min?: string
   max?: string
   onChoose: (value: string) => void
+  /** Hears to which value keys have led; the empty text for none that can be chosen. */
+  onPoint: (value: string) => void
 }
 
 /** Twelve months of a year to choose from. */
-export function MonthPanel({ value, min, max, onChoose }: CalendarPanelProps) {
+export function MonthPanel({ value, min, max, onChoose, onPoint }: CalendarPanelProps) {
   const thisMonth = localDate().slice(0, 7)
-  const [cursor, setCursor] = useState(value || thisMonth)
+  const [cursor, setCursor] = useCursor(value, thisMonth)
   const year = cursor.slice(0, 4)
   const months = Array.from({ length: 12 }, (_, index) => toPeriod(Number(year), index + 1))
   return (
@@ -34,14 +36,15 @@ export function MonthPanel({ value, min, max, onChoose }: CalendarPanelProps) {
       moveCursor={(steps) => setCursor(addMonths(cursor, steps))}
       turnPage={(pages) => setCursor(addMonths(cursor, pages * 12))}
       onChoose={onChoose}
+      onPoint={onPoint}
     />
   )
 }
 
 /** The days of a month to choose from. */
-export function DatePanel({ value, min, max, onChoose }: CalendarPanelProps) {
+export function DatePanel({ value, min, max, onChoose, onPoint }: CalendarPanelProps) {
   const today = localDate()
-  const [cursor, setCursor] = useState(value || today)
+  const [cursor, setCursor] = useCursor(value, today)
   const month = cursor.slice(0, 7)
   const days = monthWeeks(month).flat()
   return (
@@ -63,8 +66,19 @@ export function DatePanel({ value, min, max, onChoose }: CalendarPanelProps) {
       moveCursor={(steps) => setCursor(addDays(cursor, steps))}
       turnPage={(pages) => setCursor(addMonths(cursor, pages))}
       onChoose={onChoose}
+      onPoint={onPoint}
     />
   )
+}
+
+/**
+ * Stands on the value until the user moves it: a typed one arrives when the calendar is already open. A field that was
+ * emptied leaves it where it was.
+ */
+function useCursor(value: string, now: string) {
+  const [start] = useState(value || now)
+  const [moved, setCursor] = useState('')
+  return [moved || value || start, setCursor] as const
 }
 
 interface CalendarProps {
@@ -82,18 +96,20 @@ interface CalendarProps {
   moveCursor: (steps: number) => void
   turnPage: (pages: number) => void
   onChoose: (value: string) => void
+  onPoint: (value: string) => void
 }
 
 function Calendar(props: CalendarProps) {
   const { title, unit, headings, cells, columns, cursor, chosen, now, moveCursor, turnPage, onChoose } = props
   const grid = useRef<HTMLDivElement>(null)
-  const followsKeys = useRef(true)
+  const [movedBy, setMovedBy] = useState<'keys' | 'buttons'>()
   const isOffered = (value: string) => value >= (props.min ?? '') && value <= (props.max ?? '9999')
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the focus follows the cursor
   useEffect(() => {
-    if (followsKeys.current) grid.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
-  }, [cursor])
+    if (movedBy !== 'buttons') grid.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
+    props.onPoint(movedBy === 'keys' && isOffered(cursor) ? cursor : '')
+  }, [cursor, movedBy])
 
   function press(event: KeyboardEvent) {
     const moves: Record<string, () => void> = {
@@ -107,12 +123,12 @@ function Calendar(props: CalendarProps) {
     const move = moves[event.key]
     if (!move) return
     event.preventDefault()
-    followsKeys.current = true
+    setMovedBy('keys')
     move()
   }
 
   function turnByPointer(pages: number) {
-    followsKeys.current = false
+    setMovedBy('buttons')
     turnPage(pages)
   }
 
@@ -161,6 +177,8 @@ function Calendar(props: CalendarProps) {
         kind="quiet"
         className="mt-2 w-full"
         disabled={!isOffered(now.value)}
+        // From a day to which keys have led, Tab goes on to the next field.
+        tabIndex={movedBy === 'keys' ? -1 : undefined}
         onClick={() => onChoose(now.value)}
       >
         {now.text}

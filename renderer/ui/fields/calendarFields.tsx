@@ -8,7 +8,7 @@ import { formatDate, formatMonth, parseDate, parseMonth } from './calendarText.t
 export interface CalendarFieldProps {
   /** "2026-03" or "2026-03-18"; the empty text for none. */
   value: string
-  /** Told only what is finished: a choice in the calendar, Enter, or leaving the field. */
+  /** Told only what is finished: a choice in the calendar, Enter, or leaving the field or the calendar. */
   onValueChange: (value: string) => void
   /** The calendar offers no day before or after. What is typed is left to the screen to judge. */
   min?: string
@@ -18,6 +18,8 @@ export interface CalendarFieldProps {
    * field returns to the value it had.
    */
   strict?: boolean
+  /** A choice changes more than this field: to leave the calendar then takes none from it. */
+  actsAtOnce?: boolean
   /** Hears each key after the field itself: on Enter, `onValueChange` has been told. */
   onKeyDown?: (event: KeyboardEvent<HTMLInputElement>) => void
   disabled?: boolean
@@ -55,6 +57,7 @@ function CalendarField({
   min,
   max,
   strict = false,
+  actsAtOnce = false,
   onKeyDown,
   disabled,
   invalid = false,
@@ -69,6 +72,7 @@ function CalendarField({
   const frame = useRef<HTMLSpanElement>(null)
   const input = useRef<HTMLInputElement>(null)
   const [isOpen, setOpen] = useState(false)
+  const pointed = useRef('')
   // What was typed belongs to the value it was typed over: when that changes from outside, it is dropped. Whoever is
   // still typing means to replace the new one, too.
   const [draft, setDraft] = useState<{ text: string; over: string; isUnreadable?: true } | null>(null)
@@ -88,6 +92,18 @@ function CalendarField({
   function take(next: string) {
     setDraft(null)
     if (next !== value) onValueChange(next)
+  }
+
+  function close(next: string) {
+    pointed.current = ''
+    setOpen(false)
+    if (next) take(next)
+  }
+
+  /** Whoever goes on from a day to which keys have led means that day. */
+  function changeOpen(opens: boolean, { reason }: Popover.Root.ChangeEventDetails) {
+    if (opens) setOpen(true)
+    else close(actsAtOnce || reason === 'escape-key' ? '' : pointed.current)
   }
 
   /** What is typed next takes the place of the value, as after coming into the field. */
@@ -112,7 +128,7 @@ function CalendarField({
   }
 
   return (
-    <Popover.Root open={isOpen} onOpenChange={setOpen}>
+    <Popover.Root open={isOpen} onOpenChange={changeOpen}>
       <span ref={frame} className={classes('relative inline-flex items-center', className ?? width)}>
         <input
           ref={input}
@@ -146,9 +162,9 @@ function CalendarField({
               value={value}
               min={min}
               max={max}
-              onChoose={(next) => {
-                setOpen(false)
-                take(next)
+              onChoose={close}
+              onPoint={(next) => {
+                pointed.current = next
               }}
             />
           </Popover.Popup>

@@ -86,6 +86,20 @@ test.each(['click', 'Tab'])(
   },
 )
 
+test.each([
+  { keys: '⏎', day: '05' },
+  { keys: '→→⇥', day: '07' },
+  { keys: '→→⎋', day: '05' },
+  { keys: '↑⇥', day: '05' },
+])('the calendar opens on the 5th just typed, and $keys makes it the $day', async ({ keys, day }) => {
+  await page.click('input[id]', { count: 3 })
+  await type('5↓')
+  await page.waitForSelector('[role="dialog"] :focus')
+  await type(keys)
+  expect(await page.$eval('input[id]', (field) => field.value)).toBe(`2026/03/${day}`)
+  await press('新建')
+})
+
 test('a date that is being typed outlasts the arrival of the usual one', async () => {
   await page.click('input[id]', { count: 3 })
   await type('20⏎')
@@ -269,7 +283,15 @@ test('another screen asks for a voucher: half a voucher is not lost without a qu
   await page.waitForFunction(() => window.voucherTrial.books.entries.get(1)?.[0]?.summary === '更正')
 })
 
-const KEYS: Record<string, KeyInput> = { '⏎': 'Enter', '⇥': 'Tab', '⌫': 'Backspace' }
+const KEYS: Record<string, KeyInput> = {
+  '⏎': 'Enter',
+  '⇥': 'Tab',
+  '⌫': 'Backspace',
+  '⎋': 'Escape',
+  '↑': 'ArrowUp',
+  '↓': 'ArrowDown',
+  '→': 'ArrowRight',
+}
 
 /** Types as fast as the page takes it. */
 async function type(keys: string) {
