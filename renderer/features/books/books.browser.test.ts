@@ -72,6 +72,8 @@ test('a refused query empties the table and says why', async () => {
   await user.see('开始日期不能晚于结束日期')
   await user.type('0231⏎')
   await user.see('请填写完整的开始日期')
+  await user.type('0228⏎')
+  await user.see('开始日期不能晚于结束日期')
   expect(await user.readPage()).not.toContain('借贷总计')
 })
 

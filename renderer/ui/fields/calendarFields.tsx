@@ -14,8 +14,7 @@ export interface CalendarFieldProps {
   min?: string
   max?: string
   /**
-   * For a value that is stored: what can't be read stays in sight, marked, and counts as no value. Otherwise the
-   * field returns to the value it had.
+   * What can't be read stays in sight, marked, and counts as no value. Otherwise the field returns to the value it had.
    */
   strict?: boolean
   /** A choice changes more than this field: to leave the calendar then takes none from it. */
@@ -73,6 +72,7 @@ function CalendarField({
   const input = useRef<HTMLInputElement>(null)
   const [isOpen, setOpen] = useState(false)
   const pointed = useRef('')
+  const lastReadable = useRef('')
   // What was typed belongs to the value it was typed over: when that changes from outside, it is dropped. Whoever is
   // still typing means to replace the new one, too.
   const [draft, setDraft] = useState<{ text: string; over: string; isUnreadable?: true } | null>(null)
@@ -80,12 +80,14 @@ function CalendarField({
   const typed = isTyping || draft?.over === value ? draft.text : null
 
   function finish(text: string) {
-    const next = parse(text, value)
+    const next = parse(text, value || lastReadable.current)
     if (next !== null) take(next)
     else if (!strict) setDraft(null)
     else {
       setDraft({ text, over: '', isUnreadable: true })
-      if (value !== '') onValueChange('')
+      if (value === '') return
+      lastReadable.current = value
+      onValueChange('')
     }
   }
 
