@@ -112,6 +112,10 @@ test.each([
     if (reached === 'planned') cpSync(journal.root, join(copy, basename(journal.root)), { recursive: true })
     if (reached === moment) cpSync(books.folder, copy, { recursive: true, force: false })
   })
+  // Whoever has moved them may have left a link.
+  db.close()
+  rmSync(books.folder, { recursive: true })
+  symlinkSync(copy, books.folder)
   const copiedBooks = new DatabaseSync(join(copy, basename(books.databasePath)))
   const copiedJournal = new FileOperationJournal(copiedBooks.location()!)
   onTestFinished(() => {

@@ -2,7 +2,7 @@ import { isAbsolute } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { checkDatabaseIntegrity } from '../../database/databaseIntegrity.ts'
 import { recoveryPath } from '../../files/databaseSwitch/databaseSwitchRecovery.ts'
-import { isSameFile, pathExists } from '../../files/fileIdentity.ts'
+import { pathExists } from '../../files/fileIdentity.ts'
 import { treeDigest } from '../../files/fileTree.ts'
 import type { FileOperationHandler } from './fileOperationReconciliation.ts'
 import { type FileOperationRecord, hasRecoveryPlan } from './fileOperationRecord.ts'
@@ -50,13 +50,7 @@ export const fileOperationDatabaseRecovery: FileOperationHandler = {
  */
 export function isOfOtherBooks({ recoveryPlan }: FileOperationRecord, databasePath: string): boolean {
   const { targetPath } = recoveryPlan
-  if (typeof targetPath !== 'string') return false
-  try {
-    return !isSameFile(targetPath, databasePath)
-  } catch {
-    // Another user's folder, or a disk that is gone.
-    return true
-  }
+  return typeof targetPath === 'string' && targetPath !== databasePath
 }
 
 function requireSettledTarget(targetPath: unknown): string {
