@@ -149,12 +149,14 @@ test('a month to which keys have led in the calendar is taken by Enter alone', a
     await user.page.waitForSelector(`[aria-label="${month}"]:focus`)
     await user.pressKeys('ArrowRight')
   }
+  const seeClosed = () => user.page.waitForFunction(() => !document.querySelector('[role="dialog"]'))
   await openCalendar('', '2026-11')
   await user.type('⇥')
+  await seeClosed()
   await openCalendar('', '2026-11')
   await user.page.click('[role="tab"][title^="首页"]')
-  await user.settle(() => {})
-  expect(application.sent).not.toContain('ledger:update')
+  await seeClosed()
+  expect(await user.readPeriod()).toBe('2026年11月')
 
   await openCalendar('2027-02', '2027-02')
   await user.type('⏎')

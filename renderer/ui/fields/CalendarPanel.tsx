@@ -12,14 +12,14 @@ export interface CalendarPanelProps {
   min?: string
   max?: string
   onChoose: (value: string) => void
-  /** Hears to which value keys have led; the empty text for none that can be chosen. */
-  onPoint: (value: string) => void
+  /** Hears to which value keys have led: the empty text where it can't be chosen, null after the mouse. */
+  onPoint: (value: string | null) => void
 }
 
 /** Twelve months of a year to choose from. */
 export function MonthPanel({ value, min, max, onChoose, onPoint }: CalendarPanelProps) {
   const thisMonth = localDate().slice(0, 7)
-  const [cursor, setCursor] = useCursor(value, thisMonth)
+  const [cursor, setCursor] = useState(value || thisMonth)
   const year = cursor.slice(0, 4)
   const months = Array.from({ length: 12 }, (_, index) => toPeriod(Number(year), index + 1))
   return (
@@ -44,7 +44,7 @@ export function MonthPanel({ value, min, max, onChoose, onPoint }: CalendarPanel
 /** The days of a month to choose from. */
 export function DatePanel({ value, min, max, onChoose, onPoint }: CalendarPanelProps) {
   const today = localDate()
-  const [cursor, setCursor] = useCursor(value, today)
+  const [cursor, setCursor] = useState(value || today)
   const month = cursor.slice(0, 7)
   const days = monthWeeks(month).flat()
   return (
@@ -71,16 +71,6 @@ export function DatePanel({ value, min, max, onChoose, onPoint }: CalendarPanelP
   )
 }
 
-/**
- * Stands on the value until the user moves it: a typed one arrives when the calendar is already open. A field that was
- * emptied leaves it where it was.
- */
-function useCursor(value: string, now: string) {
-  const [start] = useState(value || now)
-  const [moved, setCursor] = useState('')
-  return [moved || value || start, setCursor] as const
-}
-
 interface CalendarProps {
   title: string
   /** What one page shows: a year, or a month. */
@@ -96,20 +86,20 @@ interface CalendarProps {
   moveCursor: (steps: number) => void
   turnPage: (pages: number) => void
   onChoose: (value: string) => void
-  onPoint: (value: string) => void
+  onPoint: (value: string | null) => void
 }
 
 function Calendar(props: CalendarProps) {
   const { title, unit, headings, cells, columns, cursor, chosen, now, moveCursor, turnPage, onChoose } = props
   const grid = useRef<HTMLDivElement>(null)
-  const [movedBy, setMovedBy] = useState<'keys' | 'buttons'>()
+  const movedBy = useRef<'keys' | 'buttons'>(undefined)
   const isOffered = (value: string) => value >= (props.min ?? '') && value <= (props.max ?? '9999')
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the focus follows the cursor
   useEffect(() => {
-    if (movedBy !== 'buttons') grid.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
-    props.onPoint(movedBy === 'keys' && isOffered(cursor) ? cursor : '')
-  }, [cursor, movedBy])
+    if (movedBy.current !== 'buttons') grid.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus()
+    props.onPoint(movedBy.current === 'keys' ? (isOffered(cursor) ? cursor : '') : null)
+  }, [cursor])
 
   function press(event: KeyboardEvent) {
     const moves: Record<string, () => void> = {
@@ -123,12 +113,12 @@ function Calendar(props: CalendarProps) {
     const move = moves[event.key]
     if (!move) return
     event.preventDefault()
-    setMovedBy('keys')
+    movedBy.current = 'keys'
     move()
   }
 
   function turnByPointer(pages: number) {
-    setMovedBy('buttons')
+    movedBy.current = 'buttons'
     turnPage(pages)
   }
 
@@ -177,8 +167,6 @@ function Calendar(props: CalendarProps) {
         kind="quiet"
         className="mt-2 w-full"
         disabled={!isOffered(now.value)}
-        // From a day to which keys have led, Tab goes on to the next field.
-        tabIndex={movedBy === 'keys' ? -1 : undefined}
         onClick={() => onChoose(now.value)}
       >
         {now.text}

@@ -17,7 +17,7 @@ export interface CalendarFieldProps {
    * What can't be read stays in sight, marked, and counts as no value. Otherwise the field returns to the value it had.
    */
   strict?: boolean
-  /** A choice changes more than this field: to leave the calendar then takes none from it. */
+  /** A choice changes more than this field: whoever leaves the calendar then takes nothing along. */
   actsAtOnce?: boolean
   /** Hears each key after the field itself: on Enter, `onValueChange` has been told. */
   onKeyDown?: (event: KeyboardEvent<HTMLInputElement>) => void
@@ -71,7 +71,8 @@ function CalendarField({
   const frame = useRef<HTMLSpanElement>(null)
   const input = useRef<HTMLInputElement>(null)
   const [isOpen, setOpen] = useState(false)
-  const pointed = useRef('')
+  // What is taken along from the calendar, once keys have moved in it.
+  const pointed = useRef<string | null>(null)
   const lastReadable = useRef('')
   // What was typed belongs to the value it was typed over: when that changes from outside, it is dropped. Whoever is
   // still typing means to replace the new one, too.
@@ -96,8 +97,8 @@ function CalendarField({
     if (next !== value) onValueChange(next)
   }
 
-  function close(next: string) {
-    pointed.current = ''
+  function close(next: string | null) {
+    pointed.current = null
     setOpen(false)
     if (next) take(next)
   }
@@ -105,7 +106,12 @@ function CalendarField({
   /** Whoever goes on from a day to which keys have led means that day. */
   function changeOpen(opens: boolean, { reason }: Popover.Root.ChangeEventDetails) {
     if (opens) setOpen(true)
-    else close(actsAtOnce || reason === 'escape-key' ? '' : pointed.current)
+    else close(reason === 'escape-key' ? null : pointed.current)
+  }
+
+  /** From such a day the Tab key goes on as from the field, which has the focus again before the key takes effect. */
+  function leave(event: KeyboardEvent) {
+    if (event.key === 'Tab' && pointed.current !== null) close(pointed.current)
   }
 
   /** What is typed next takes the place of the value, as after coming into the field. */
@@ -157,21 +163,29 @@ function CalendarField({
           <Calendar size={16} aria-hidden />
         </Popover.Trigger>
       </span>
-      <Popover.Portal>
-        <Popover.Positioner anchor={frame} align="start" sideOffset={4} className="z-50 outline-none">
-          <Popover.Popup finalFocus={input} initialFocus={false} className={POPUP_CLASSES}>
-            <Panel
-              value={value}
-              min={min}
-              max={max}
-              onChoose={close}
-              onPoint={(next) => {
-                pointed.current = next
-              }}
-            />
-          </Popover.Popup>
-        </Popover.Positioner>
-      </Popover.Portal>
+      {isOpen && (
+        <Popover.Portal>
+          <Popover.Positioner anchor={frame} align="start" sideOffset={4} className="z-50 outline-none">
+            <Popover.Popup
+              finalFocus={input}
+              initialFocus={false}
+              onKeyDown={leave}
+              className={POPUP_CLASSES}
+            >
+              <Panel
+                // A date typed before ↓ is told only when the calendar has the focus.
+                value={(typed && parse(typed, value)) || value}
+                min={min}
+                max={max}
+                onChoose={close}
+                onPoint={(next) => {
+                  pointed.current = next && actsAtOnce ? '' : next
+                }}
+              />
+            </Popover.Popup>
+          </Popover.Positioner>
+        </Popover.Portal>
+      )}
     </Popover.Root>
   )
 }

@@ -89,6 +89,7 @@ test.each(['click', 'Tab'])(
 test.each([
   { keys: '⏎', day: '05' },
   { keys: '→→⇥', day: '07' },
+  { keys: '→→⇤', day: '07' },
   { keys: '→→⎋', day: '05' },
   { keys: '↑⇥', day: '05' },
 ])('the calendar opens on the 5th just typed, and $keys makes it the $day', async ({ keys, day }) => {
