@@ -49,6 +49,8 @@ test('dates that nobody has chosen are today’s when their tab or the window co
   await user.see('借贷总计')
   await user.press('button', '关闭')
   await user.openFeature('账务处理', '凭证查询')
+  await user.goTo('从', 'back')
+  await user.type('1205⏎')
   await user.openFeature('报表输出', '报表查询')
   expect(await readDates()).toBe('2026年 1月 1日 2026年 12月 31日')
 
@@ -58,7 +60,7 @@ test('dates that nobody has chosen are today’s when their tab or the window co
   await page.bringToFront()
   await expect.poll(readDates).toBe('2027年 1月 1日 2027年 1月 31日')
   for (const [module, title, dates] of [
-    ['账务处理', '凭证查询', '2027/01/01 2027/01/04'],
+    ['账务处理', '凭证查询', '2026/12/05 2027/01/04'],
     ['账簿查询', '序时账', '2026/01/01 2026/12/30'],
     ['账簿查询', '科目余额表', '2027/01/01 2027/01/04'],
   ] as const) {

@@ -23,7 +23,7 @@ import {
   readPresets,
   type VoucherQueryTabParams,
 } from './query/queryFilters.ts'
-import { createQueryStore, type QueryState, runQuery } from './query/voucherSearch.ts'
+import { createQueryStore, runQuery } from './query/voucherSearch.ts'
 import { VoucherTable, voucherColumn } from './VoucherTable.tsx'
 
 type VoucherQueryProps = WorkspacePageProps & VoucherQueryTabParams
@@ -50,23 +50,25 @@ function LedgerQuery({ isActive, params }: { isActive: boolean; params: VoucherQ
   const keywordField = useRef<HTMLInputElement>(null)
   useOpeningFocus(keywordField)
 
+  const usual = useRef(getMonthToDate(today))
   const applied = useRef(request)
   useEffect(() => {
     if (applied.current !== request) store.setState(readPresets(params, getMonthToDate(today)))
     applied.current = request
   }, [store, request, params, today])
   useEffect(() => {
-    if (!store.getState().hasChosenDates) store.setState(getMonthToDate(today))
+    const { dateFrom, dateTo } = store.getState()
+    const renewed = getMonthToDate(today)
+    // An end that nobody has changed is today's, and such a start goes with it.
+    if (dateTo === usual.current.dateTo)
+      store.setState(dateFrom === usual.current.dateFrom ? renewed : { dateTo: renewed.dateTo })
+    usual.current = renewed
   }, [store, today])
   useEffect(() => {
     if (!autoQuery || !isActive || followed.current === request) return
     followed.current = request
     void runQuery(store)
   }, [store, autoQuery, isActive, request])
-
-  function chooseDates(changes: Partial<QueryState>) {
-    store.setState({ ...changes, hasChosenDates: true })
-  }
 
   function submit(event: FormEvent) {
     event.preventDefault()
@@ -78,14 +80,14 @@ function LedgerQuery({ isActive, params }: { isActive: boolean; params: VoucherQ
       <PageHead title="凭证查询" />
       <form onSubmit={submit} className="flex shrink-0 flex-wrap items-center gap-2">
         <Field inline label="从">
-          <DateField value={dateFrom} onValueChange={(date) => chooseDates({ dateFrom: date })} />
+          <DateField value={dateFrom} onValueChange={(date) => store.setState({ dateFrom: date })} />
         </Field>
         <Field inline label="到">
-          <DateField value={dateTo} onValueChange={(date) => chooseDates({ dateTo: date })} />
+          <DateField value={dateTo} onValueChange={(date) => store.setState({ dateTo: date })} />
         </Field>
         <Button
           title="将日期范围切换为本年 1 月 1 日到 12 月 31 日"
-          onClick={() => chooseDates({ ...getWholeYear(new Date()), error: '' })}
+          onClick={() => store.setState({ ...getWholeYear(new Date()), error: '' })}
         >
           本年
         </Button>

@@ -93,8 +93,10 @@ function CalendarField({
   }
 
   function take(next: string) {
+    lastReadable.current = ''
     setDraft(null)
-    if (next !== value) onValueChange(next)
+    // Whoever gives the same date once more has answered a refusal of another.
+    if (next !== value || !actsAtOnce) onValueChange(next)
   }
 
   function close(next: string | null) {

@@ -5,7 +5,6 @@ import { getPeriodDateRange } from '../../../../shared/periods.ts'
 import { useLedgerStore } from '../../../state/ledgers/ledgerStore.ts'
 import { Button, Checkbox, DateField, Field, useLate } from '../../../ui/index.ts'
 import type { BookRow } from './book.ts'
-import type { BookFilters } from './bookFilters.ts'
 import type { BookSession } from './bookSession.ts'
 import { ScaledFilterRow } from './ScaledFilterRow.tsx'
 
@@ -26,12 +25,8 @@ export function BookFilterForm<Row extends BookRow>({
     void executeQuery()
   }
 
-  function chooseDates(dates: Partial<BookFilters>) {
-    setFilters({ ...dates, hasChosenDates: true })
-  }
-
   function takeMonth() {
-    if (month) chooseDates({ startDate: month.min, endDate: month.max })
+    if (month) setFilters({ startDate: month.min, endDate: month.max })
     store.setState({ message: null })
   }
 
@@ -42,11 +37,11 @@ export function BookFilterForm<Row extends BookRow>({
           <DateField
             strict
             value={filters.startDate}
-            onValueChange={(startDate) => chooseDates({ startDate })}
+            onValueChange={(startDate) => setFilters({ startDate })}
           />
         </Field>
         <Field inline label="到">
-          <DateField strict value={filters.endDate} onValueChange={(endDate) => chooseDates({ endDate })} />
+          <DateField strict value={filters.endDate} onValueChange={(endDate) => setFilters({ endDate })} />
         </Field>
         <Button type="submit" kind="primary" icon={Search}>
           {isLoadingLong ? '查询中...' : '查询'}

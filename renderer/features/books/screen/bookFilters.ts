@@ -8,8 +8,6 @@ export interface BookDates {
 
 /** Each book shows some of these. An empty code is no choice, or no bound. */
 export interface BookFilters extends BookDates {
-  /** Whether one of the dates was chosen, here or in the book that led here. Until then both follow the calendar. */
-  hasChosenDates: boolean
   subjectCode: string
   subjectCodeStart: string
   subjectCodeEnd: string
@@ -29,7 +27,6 @@ export function readPresets(params: BookQueryPresetParams, now = new Date()): Bo
   return {
     startDate: params.presetStartDate ?? startDate,
     endDate: params.presetEndDate ?? endDate,
-    hasChosenDates: params.presetStartDate !== undefined || params.presetEndDate !== undefined,
     subjectCode: params.presetSubjectCode ?? '',
     subjectCodeStart: params.presetSubjectCodeStart ?? '',
     subjectCodeEnd: params.presetSubjectCodeEnd ?? '',
@@ -55,7 +52,6 @@ export function toQueryPresets(filters: BookFilters, opensFullScreen: boolean): 
 export function toReturnPresets(filters: BookFilters): BookQueryPresetParams {
   return {
     ...toQueryPresets(filters, true),
-    ...(!filters.hasChosenDates && { presetStartDate: undefined, presetEndDate: undefined }),
     presetSubjectCodeStart: filters.subjectCodeStart,
     presetSubjectCodeEnd: filters.subjectCodeEnd,
     presetIncludeZeroBalance: filters.includeZeroBalance,

@@ -51,6 +51,7 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
     message: null,
   }))
   const beginQuery = createLatestRequest()
+  let usual = getYearToDate(new Date())
 
   function findLedger(): LedgerRow | undefined {
     const ledger = useLedgerStore.getState().currentLedger
@@ -61,14 +62,20 @@ export function createBookSession<Row extends BookRow>(book: Book<Row>, params: 
     store.setState(({ filters }) => ({ filters: { ...filters, ...changes } }))
   }
 
+  /** An end that nobody has changed is today's, and such a start goes with it. */
   function renewDates(today: Date): void {
-    if (!store.getState().filters.hasChosenDates) setFilters(getYearToDate(today))
+    const { startDate, endDate } = store.getState().filters
+    const renewed = getYearToDate(today)
+    if (endDate === usual.endDate)
+      setFilters(startDate === usual.startDate ? renewed : { endDate: renewed.endDate })
+    usual = renewed
   }
 
   /** What a row leads on with: the dates that it was read for, unless others have been chosen since. */
   function getRowFilters(): BookFilters {
     const { filters, answeredDates } = store.getState()
-    return filters.hasChosenDates && !findMissingDate(filters) ? filters : { ...filters, ...answeredDates }
+    const isUsual = filters.startDate === usual.startDate && filters.endDate === usual.endDate
+    return isUsual || findMissingDate(filters) ? { ...filters, ...answeredDates } : filters
   }
 
   /** Loads the lists, and queries when the tab was opened for that. */

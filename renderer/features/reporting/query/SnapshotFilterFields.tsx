@@ -31,7 +31,7 @@ export function SnapshotFilterFields({ list, today }: { list: SnapshotList; toda
           name="起始"
           years={years}
           parts={filters.startDateParts}
-          onChange={(startDateParts) => changeFilters({ startDateParts, endDateParts: filters.endDateParts })}
+          onChange={(startDateParts) => changeFilters({ startDateParts })}
         />
         <span className="text-muted">-</span>
         <DateLists

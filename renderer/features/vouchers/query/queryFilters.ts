@@ -5,8 +5,6 @@ export interface QueryFilters {
   /** "YYYY-MM-DD"; both ends count, and the empty text is no bound. */
   dateFrom: string
   dateTo: string
-  /** Whether one of the dates was chosen. Until then both follow the calendar. */
-  hasChosenDates: boolean
   /** Part of the summary of any entry. */
   keyword: string
   /** No field sets this: only the parameters of the tab do. */
@@ -41,7 +39,6 @@ export function readPresets(params: VoucherQueryTabParams, range: DateRange): Qu
   return {
     dateFrom: params.presetDateFrom ?? range.dateFrom,
     dateTo: params.presetDateTo ?? range.dateTo,
-    hasChosenDates: params.presetDateFrom !== undefined || params.presetDateTo !== undefined,
     keyword: params.presetKeyword ?? '',
     voucherId: toPositiveInt(params.presetVoucherId),
   }

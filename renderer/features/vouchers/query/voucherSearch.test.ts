@@ -15,7 +15,6 @@ test('the query starts with the month up to today', () => {
   expect(readPresets({}, MARCH)).toEqual({
     dateFrom: '2026-03-01',
     dateTo: '2026-03-18',
-    hasChosenDates: false,
     keyword: '',
     voucherId: null,
   })
