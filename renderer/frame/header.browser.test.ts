@@ -13,6 +13,8 @@ import { openTestDatabase } from '../../test/support/testDatabase.ts'
 const FIRST = '甲公司（企业）'
 const SECOND = '乙公司（企业）'
 
+type PageUser = ReturnType<typeof createPageUser>
+
 let application: ApplicationPage
 
 afterEach(() => application?.page.browser().close())
@@ -189,18 +191,25 @@ test('another ledger: typed work is asked about, and the request to show a vouch
   expect(await user.readPage()).not.toContain('记账凭证（查看）')
 })
 
-test('in a long list of ledgers Tab goes to the one typed, but a press elsewhere to none', async () => {
-  const user = await signIn('administrator', 30)
-  const readChoice = () => user.page.$eval('[aria-label="选择账套"]', (list) => list.textContent)
-  await user.openList('选择账套')
-  await user.type('乙')
-  await user.page.click('[role="tab"][title^="首页"]')
-  await user.settle(() => {})
-  expect(await readChoice()).toBe(FIRST)
-  await user.openList('选择账套')
-  await user.type('乙⇥')
-  await expect.poll(readChoice).toBe(SECOND)
-})
+test.each([
+  { list: 'short', otherCount: 0, find: (user: PageUser) => user.pressKeys('ArrowDown') },
+  { list: 'long', otherCount: 30, find: (user: PageUser) => user.type('乙') },
+])(
+  'in a $list list of ledgers Tab goes to the one that the keys have found, but a press elsewhere to none',
+  async ({ otherCount, find }) => {
+    const user = await signIn('administrator', otherCount)
+    const readChoice = () => user.page.$eval('[aria-label="选择账套"]', (list) => list.textContent)
+    await user.openList('选择账套')
+    await find(user)
+    await user.page.mouse.click(640, 780)
+    await user.settle(() => {})
+    expect(await readChoice()).toBe(FIRST)
+    await user.openList('选择账套')
+    await find(user)
+    await user.type('⇥')
+    await expect.poll(readChoice).toBe(SECOND)
+  },
+)
 
 test('a standard that was changed elsewhere begins the pages afresh, and tells what is lost', async () => {
   const user = await signIn('administrator')

@@ -62,6 +62,32 @@ test('the arrow keys walk through the tree, and Enter opens the subject', async 
   await user.press('button', '全部收起')
 })
 
+test('a heading between the subjects is never taken', async () => {
+  const readChoice = () => page.$eval('[role="dialog"] [role="combobox"]', (list) => list.textContent)
+  await user.press('button', '新增科目')
+  await user.openList('上级科目')
+  await user.type('1001⏎')
+  await expect.poll(readChoice).toBe('1001 库存现金')
+  await user.openList('上级科目')
+  await user.pressKeys('ArrowUp', 'Tab')
+  await user.settle(() => {})
+  expect(await readChoice()).toBe('1001 库存现金')
+  await user.press('button', '取消')
+})
+
+test('a supplier is entered without a pause, from its category on', async () => {
+  await user.openFeature('账套设置', '辅助账设置')
+  await user.press('tab', '客户')
+  await user.press('button', '新增辅助账')
+  await user.goTo('所属分类', 'back')
+  // Quick hands press the next key before the last one is up.
+  await Promise.all((['ArrowDown', 'ArrowDown', 'Tab'] as const).map((key) => page.keyboard.press(key)))
+  await typeFields('G1', '供货方')
+  await user.see('辅助账新增成功')
+  await user.press('tab', '供应商')
+  await user.see('供货方')
+})
+
 test('after a deletion the keys go on at the next item', async () => {
   await user.openFeature('账套设置', '辅助账设置')
   await user.press('tab', '客户')
@@ -73,6 +99,29 @@ test('after a deletion the keys go on at the next item', async () => {
   await user.see('修改辅助账')
   expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('K2')
   await user.pressKeys('Escape')
+})
+
+test.each([
+  { title: 'Tab takes', leave: () => user.pressKeys('Tab'), category: '供应商' },
+  { title: 'a press elsewhere takes', leave: pressTitle, category: '供应商' },
+  { title: 'Escape drops', leave: () => user.pressKeys('Escape'), category: '客户' },
+])('$title what the keys have found in a list, not what the mouse passes', async ({ leave, category }) => {
+  const readCategory = () => page.$eval('[role="dialog"] [role="combobox"]', (list) => list.textContent)
+  const passDepartment = () => page.hover('::-p-aria([role="option"][name="部门"])')
+  await user.press('button', '新增辅助账')
+  await user.openList('所属分类')
+  await passDepartment()
+  await leave()
+  await user.settle(() => {})
+  expect(await readCategory()).toBe('客户')
+
+  await user.openList('所属分类')
+  await user.pressKeys('ArrowDown')
+  await passDepartment()
+  await leave()
+  await user.settle(() => {})
+  expect(await readCategory()).toBe(category)
+  await user.press('button', '取消')
 })
 
 test.each([
@@ -102,6 +151,12 @@ test.each([
     await user.chooseLedger(COMPANY)
   },
 )
+
+/** An open list covers the page: the press only closes it. */
+async function pressTitle() {
+  const { x, y } = (await (await page.$('[role="dialog"] h2'))!.boundingBox())!
+  await page.mouse.click(x, y)
+}
 
 /** Fills the field at the focus and the next one, and saves. */
 async function typeFields(code: string, name: string) {

@@ -1,5 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { createSubjectCommand } from '../../../main/commands/accounts/accountCommands.ts'
+import {
+  createAuxiliaryItemCommand,
+  createSubjectCommand,
+} from '../../../main/commands/accounts/accountCommands.ts'
 import { type ApplicationPage, openApplicationPage } from '../../../test/support/applicationPage.ts'
 import { createTestLedger, runCommand } from '../../../test/support/books.ts'
 import { createTestContext } from '../../../test/support/commandContext.ts'
@@ -25,7 +28,11 @@ beforeAll(async () => {
   const suppliers = Array.from({ length: 30 }, (_, index) => `2202${10 + index}`)
   for (const code of ['112202', ...suppliers]) {
     const subject = { ledgerId: otherId, parentCode: code.slice(0, 4), code, name: `往来单位${code}` }
-    await runCommand(admin, createSubjectCommand, subject)
+    await runCommand(admin, createSubjectCommand, { ...subject, auxiliaryCategories: ['project'] })
+  }
+  for (const name of ['东区', '西区']) {
+    const item = { ledgerId: otherId, category: 'project', code: name, name }
+    await runCommand(admin, createAuxiliaryItemCommand, item)
   }
   const clerk = createTestContext({ db, ledgerIds: [ledgerId, otherId] })
   application = await openApplicationPage(db, clerk.actor!)
@@ -91,6 +98,19 @@ test('a book without any auxiliary item asks for a subject', async () => {
   await user.press('button', '查询')
   await user.see('请选择科目')
   expect(application.sent).not.toContain('book:auxiliaryDetail')
+})
+
+test('a subject list that is left at the same subject keeps the auxiliary item', async () => {
+  await user.chooseLedger('乙公司（企业）')
+  await user.see('当前条件：112202 往来单位112202 / project 东区')
+  await user.openList('辅助项目')
+  await user.pressKeys('ArrowDown', 'Tab')
+  await user.see('/ project 西区')
+  await user.openList('科目')
+  await user.pressKeys('ArrowDown', 'ArrowUp', 'Tab')
+  await user.settle(() => {})
+  expect(await user.readPage()).toContain('当前条件：112202 往来单位112202 / project 西区')
+  await user.chooseLedger('甲公司（企业）')
 })
 
 test('an export holds the window after a change of ledger, and still says that it failed', async () => {

@@ -56,15 +56,21 @@ test('a rule is made once, changed and deleted', async () => {
   expect(listRules()).toEqual([])
 })
 
-test('Tab and a press elsewhere take what was typed into a long list, Escape drops it', async () => {
+test('Tab and a press elsewhere take what the keys have found in a long list, Escape drops it', async () => {
   const { page } = application
   const label = '对方科目（精确编码）'
   const readChoice = () =>
     page.$eval(`::-p-aria([role="combobox"][name="${label}"])`, (list) => list.textContent)
   await user.press('button', '新增匹配规则')
   await user.openList(label)
-  await user.type('6⇥')
+  await user.type('6')
+  await page.hover('::-p-aria([role="option"][name="6011 利息收入"])')
+  await user.type('⇥')
   await expect.poll(readChoice).toBe('6001 主营业务收入')
+
+  await user.openList(label)
+  await user.pressKeys('ArrowDown', 'Tab')
+  await expect.poll(readChoice).toBe('6011 利息收入')
 
   await user.openList(label)
   await user.type('1601x⏎')

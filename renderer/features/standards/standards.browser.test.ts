@@ -55,6 +55,25 @@ test('the cursor stays in a code that moves its row, and a closed editor keeps t
   await user.pressKeys('Escape')
 })
 
+test('Tab and a press elsewhere take what the arrow keys have found in a cell, Escape drops it', async () => {
+  const { page } = application
+  const list = '[aria-label="新科目 类别"]'
+  const readChoice = () => page.$eval(list, (element) => (element as HTMLSelectElement).value)
+  await user.press('button', '模板维护')
+  await user.press('button', '新增科目')
+  await page.focus(list)
+  await user.pressKeys('ArrowDown', 'ArrowDown', 'Tab')
+  await expect.poll(readChoice).toBe('liability')
+  await user.pressKeys('ArrowDown', 'ArrowDown')
+  await page.click('[role="dialog"] h2')
+  await expect.poll(readChoice).toBe('common')
+  await page.focus(list)
+  await user.pressKeys('ArrowDown', 'ArrowDown', 'Escape')
+  await user.settle(() => {})
+  expect(await readChoice()).toBe('common')
+  await user.pressKeys('Escape')
+})
+
 test('an editor opens on the template that others have stored since the page was read', async () => {
   storeTemplate('药品', '耗材')
   await user.press('button', '模板维护')

@@ -9,6 +9,7 @@ import {
   POPUP_ITEM_CLASSES,
   SELECT_CLASSES,
 } from '../classes.ts'
+import { isLeft, takeFound } from './leftList.ts'
 import type { SelectOption, SelectProps } from './selectProps.ts'
 
 const OPTION_HEIGHT = 32
@@ -31,19 +32,20 @@ export function LongSelect<Value extends string | number>({
   // Held here, since the kit would search a closed list for the text of the chosen option.
   const [query, setQuery] = useState('')
   const scrollTo = useRef<(index: number) => void>(null)
-  const highlighted = useRef<SelectOption<Value>>(undefined)
+  // What the mouse highlights on its way to a button is no choice.
+  const foundByArrows = useRef<SelectOption<Value>>(undefined)
   const chosen = options.find((option) => option.value === value) ?? null
   const wanted = query.trim()
   const found = useFoundOptions(options, wanted)
 
-  /** Whoever types and goes on means what was typed. Enter comes here when no option is highlighted. */
+  /** Whoever searches and goes on means what was found. Enter comes here when no option is highlighted. */
   function changeOpen(opens: boolean, { reason, cancel }: Combobox.Root.ChangeEventDetails) {
-    const isPress = reason === 'outside-press' || reason === 'trigger-press'
-    if (wanted && !opens && (reason === 'focus-out' || reason === 'none' || (isPress && !actsAtOnce))) {
-      const option = highlighted.current ?? found[0]
-      if (option && !option.disabled) onValueChange(option.value)
-      else if (reason === 'none') return cancel()
+    const isEnter = reason === 'none'
+    if (!opens && (isEnter || isLeft(reason, actsAtOnce))) {
+      const option = foundByArrows.current ?? (wanted ? found[0] : undefined)
+      if (!takeFound(option, { value, onValueChange }) && isEnter && wanted) return cancel()
     }
+    foundByArrows.current = undefined
     setOpen(opens)
   }
 
@@ -62,10 +64,14 @@ export function LongSelect<Value extends string | number>({
       open={isOpen}
       onOpenChange={changeOpen}
       inputValue={query}
-      onInputValueChange={(text, { reason }) => setQuery(reason === 'input-change' ? text : '')}
+      onInputValueChange={(text, { reason }) => {
+        foundByArrows.current = undefined
+        setQuery(reason === 'input-change' ? text : '')
+      }}
       onItemHighlighted={(option, { reason, index }) => {
-        highlighted.current = option
-        if (reason === 'keyboard') scrollTo.current?.(index)
+        if (reason !== 'keyboard') return
+        foundByArrows.current = option
+        scrollTo.current?.(index)
       }}
       disabled={disabled}
       name={name}

@@ -1,5 +1,6 @@
 import { Select as Kit } from '@base-ui/react/select'
 import { Check, ChevronDown } from 'lucide-react'
+import { type KeyboardEvent, type SyntheticEvent, useRef } from 'react'
 import {
   classes,
   POPUP_CLASSES,
@@ -8,7 +9,8 @@ import {
   SELECT_CLASSES,
 } from '../classes.ts'
 import { LongSelect } from './LongSelect.tsx'
-import type { SelectProps } from './selectProps.ts'
+import { isLeft, takeFound } from './leftList.ts'
+import type { SelectOption, SelectProps } from './selectProps.ts'
 
 /** From here on a list is searched rather than looked through. */
 const LONG_LIST = 30
@@ -29,9 +31,31 @@ function ShortSelect<Value extends string | number>({
   name,
   className,
   'aria-label': label,
+  actsAtOnce,
 }: SelectProps<Value>) {
   // The kit takes the empty text for no choice; here it is a choice like any other, such as "all".
   const chosen = options.find((option) => option.value === value)
+  const list = useRef<HTMLDivElement>(null)
+  const foundByKeys = useRef<SelectOption<Value>>(undefined)
+  // The highlighted option has the focus, and the mouse moves it, too.
+  const isByKeys = useRef(false)
+
+  function noteDevice({ type }: SyntheticEvent) {
+    isByKeys.current = type === 'keydown'
+  }
+
+  /** A quick arrow comes before the open list has the focus, and would begin at its first option. */
+  function hearEarlyKey(event: KeyboardEvent) {
+    if (event.key.startsWith('Arrow')) list.current?.querySelector<HTMLElement>('[data-highlighted]')?.focus()
+    noteDevice(event)
+  }
+
+  function changeOpen(opens: boolean, { reason }: Kit.Root.ChangeEventDetails) {
+    if (!opens && isLeft(reason, actsAtOnce)) takeFound(foundByKeys.current, { value, onValueChange })
+    foundByKeys.current = undefined
+    isByKeys.current = false
+  }
+
   return (
     <Kit.Root<Value>
       items={options}
@@ -39,12 +63,14 @@ function ShortSelect<Value extends string | number>({
       disabled={disabled}
       name={name}
       onValueChange={(next) => next !== null && onValueChange(next)}
+      onOpenChange={changeOpen}
     >
       <Kit.Trigger
         id={id}
         aria-label={label}
         aria-invalid={invalid || undefined}
         title={chosen?.label}
+        onKeyDown={hearEarlyKey}
         className={classes(SELECT_CLASSES, className)}
       >
         <span className={classes('truncate', !chosen && 'text-faint')}>{chosen?.label ?? placeholder}</span>
@@ -57,14 +83,25 @@ function ShortSelect<Value extends string | number>({
           align="start"
           alignItemWithTrigger={false}
         >
-          <Kit.Popup className={classes(POPUP_CLASSES, 'min-w-(--anchor-width) max-w-(--available-width)')}>
-            <Kit.List className="max-h-[min(var(--available-height),360px)] overflow-y-auto outline-none">
+          <Kit.Popup
+            onKeyDownCapture={noteDevice}
+            onPointerMoveCapture={noteDevice}
+            className={classes(POPUP_CLASSES, 'min-w-(--anchor-width) max-w-(--available-width)')}
+          >
+            <Kit.List
+              ref={list}
+              className="max-h-[min(var(--available-height),360px)] overflow-y-auto outline-none"
+            >
               {options.length === 0 && <p className="px-2.5 py-1.5 text-faint">暂无可选项</p>}
               {options.map((option) => (
                 <Kit.Item
                   key={option.value}
                   value={option.value}
                   disabled={option.disabled || option.isHeading}
+                  // A window that comes back to the front gives the focus back from nowhere.
+                  onFocus={({ relatedTarget }) => {
+                    if (isByKeys.current && relatedTarget) foundByKeys.current = option
+                  }}
                   className={classes(
                     POPUP_ITEM_CLASSES,
                     option.isHeading ? POPUP_HEADING_CLASSES : 'justify-between',

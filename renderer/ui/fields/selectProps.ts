@@ -18,6 +18,6 @@ export interface SelectProps<Value> {
   name?: string
   className?: string
   'aria-label'?: string
-  /** A choice changes more than this field: a press beside a long list then drops what was typed there. */
+  /** A choice changes more than this field: a press beside its open list then takes nothing. */
   actsAtOnce?: boolean
 }

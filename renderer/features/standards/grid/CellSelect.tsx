@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useRef } from 'react'
 import { CELL_FIELD_CLASSES, classes, type SelectOption } from '../../../ui/index.ts'
 
 export interface CellSelectProps<Value> extends Omit<ComponentProps<'select'>, 'value'> {
@@ -19,13 +19,30 @@ export function CellSelect<Value extends string | number>({
   ...rest
 }: CellSelectProps<Value>) {
   const isOffered = options.some((option) => option.value === value)
+  const foundByKeys = useRef<SelectOption<Value>>(undefined)
+
+  function takeFound() {
+    const found = foundByKeys.current
+    if (found && found.value !== value) onValueChange(found.value)
+  }
+
   return (
     <select
       {...rest}
       value={value}
       onChange={({ target }) => onValueChange(options[target.selectedIndex]!.value)}
+      onFocus={({ target, relatedTarget }) => {
+        // From option to option the focus goes by keys, or where the mouse presses.
+        const isByKeys = isOption(target) && isOption(relatedTarget) && !target.matches(':active')
+        // A window that comes back to the front gives the focus back from nowhere.
+        if (relatedTarget) foundByKeys.current = isByKeys ? options[target.index] : undefined
+      }}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (relatedTarget && !currentTarget.contains(relatedTarget)) takeFound()
+      }}
       // While the list is open an option has the focus, and Escape closes only the list.
       onKeyDown={(event) => {
+        if (event.key === 'Tab') takeFound()
         if (event.key === 'Escape' && event.target !== event.currentTarget) event.stopPropagation()
       }}
       className={classes(CELL_FIELD_CLASSES, LIST_CLASSES, className)}
@@ -43,6 +60,10 @@ export function CellSelect<Value extends string | number>({
       )}
     </select>
   )
+}
+
+function isOption(target: EventTarget | null): target is HTMLOptionElement {
+  return target instanceof HTMLOptionElement
 }
 
 const LIST_CLASSES =
