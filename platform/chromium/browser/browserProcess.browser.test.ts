@@ -70,6 +70,7 @@ test.skipIf(process.platform === 'win32').each([
   ['first renews itself is started again', '[ -e "$0.new" ] || exec touch "$0.new"', 2, 'opens'],
   ['does nothing but that is started only twice', 'exit 0', 2, 'fails'],
   ['fails is not started again', 'exit 3', 1, 'fails'],
+  ['drops its pipe and lives on is not waited for', 'exec 3<&- 4>&- && exec sleep 50', 1, 'fails'],
 ])('a browser that %s', async (_, line, count, outcome) => {
   const browser = findBrowser()
   const countStarts = chooseScript(line, `exec '${browser}' "$@"`)

@@ -121,7 +121,12 @@ export async function startBrowser(
   // One that may not be driven says so, and then never answers.
   const giveUp = () => void (findRestriction(lastWords()) && starts.killAll())
   child.stderr!.on('data', giveUp)
-  const answer = await Promise.race([ended, root.send('Browser.getVersion').catch(() => ended)])
+  const awaitEnd = () => {
+    // It ends by itself as a rule. One that has only dropped its pipe would live on unseen.
+    setTimeout(starts.killAll, CLOSE_TIMEOUT_MS).unref()
+    return ended
+  }
+  const answer = await Promise.race([ended, root.send('Browser.getVersion').catch(awaitEnd)])
   clearTimeout(impatience)
   child.stderr!.off('data', giveUp)
   if ('code' in answer) {
