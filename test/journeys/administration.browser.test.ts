@@ -59,6 +59,13 @@ test('the log goes on at the next row, there and back again', async () => {
   await page.locator('::-p-aria(操作人 ID)').fill('abc')
   await page.keyboard.press('Enter')
   await user.see('账套和操作人 ID 必须是正整数')
+
+  await page.locator('::-p-aria(开始时间（时:分）)').fill('08:00')
+  await user.goTo('开始时间', 'back')
+  await user.type('2')
+  await user.pressKeys('Backspace', 'Tab')
+  await user.settle(() => {})
+  expect(await page.$eval(':focus', (time) => (time as HTMLInputElement).value)).toBe('08:00')
 })
 
 test('a double click deletes one user, and a ledger deleted meanwhile is in nobody’s way', async () => {

@@ -96,7 +96,7 @@ function CalendarField({
     lastReadable.current = ''
     setDraft(null)
     // Whoever gives the same date once more has answered a refusal of another.
-    if (next !== value || !actsAtOnce) onValueChange(next)
+    if (next !== value || (next && !actsAtOnce)) onValueChange(next)
   }
 
   function close(next: string | null) {
