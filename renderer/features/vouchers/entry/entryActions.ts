@@ -116,14 +116,8 @@ export function createEntryActions(screen: EntryScreen, cells: GridCells) {
     event.preventDefault()
     const state = store.getState()
     const { date, dateRefusal } = state
-    const { value } = event.currentTarget
-    if (parseDate(value, date) !== date) return
-    const isTyped = value.replaceAll('/', '-') !== date
-    store.setState({
-      ...changeDate(state, date, null),
-      ...(!isTyped && { dateRefusal }),
-      focus: { ...FIRST_CELL },
-    })
+    if (parseDate(event.currentTarget.value, date) !== date) return
+    store.setState({ ...changeDate(state, date, null), dateRefusal, focus: { ...FIRST_CELL } })
   }
 
   function handleEnableEdit() {

@@ -217,6 +217,7 @@ test('a refused date is told until another is typed or the voucher is saved', as
   entry.handleDateChange('2027-01-04')
   pressEnter('2026/03/01')
   expect(told()).toBe(DATE_REFUSAL)
+  entry.handleDateChange('2026-03-01')
   pressEnter('1')
   expect(told()).toBeUndefined()
 
