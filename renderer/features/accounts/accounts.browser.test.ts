@@ -124,6 +124,19 @@ test.each([
   await user.press('button', '取消')
 })
 
+test('Tab leaves a list for the next field, whatever the mouse has passed in it before', async () => {
+  await user.press('button', '新增辅助账')
+  await user.openList('所属分类')
+  await page.hover('::-p-aria([role="option"][name="部门"])')
+  await user.pressKeys('Tab')
+  await user.openList('所属分类')
+  await user.pressKeys('ArrowDown', 'Tab')
+  await expect
+    .poll(() => page.$eval('[role="dialog"] [role="combobox"]', (list) => list.textContent))
+    .toBe('供应商')
+  await user.press('button', '取消')
+})
+
 test.each([
   ['会计科目设置', 'subject:list', '编辑科目', '损益类', '收入类'],
   ['辅助账设置', 'auxiliary:list', '编辑', '第二客户', '受助人'],

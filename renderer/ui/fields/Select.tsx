@@ -54,6 +54,9 @@ function ShortSelect<Value extends string | number>({
     if (!opens && isLeft(reason, actsAtOnce)) takeFound(foundByKeys.current, { value, onValueChange })
     foundByKeys.current = undefined
     isByKeys.current = false
+    // The kit would give the option at which the list was last left back to the Tab key, which would lead there.
+    const options = opens ? list.current?.querySelectorAll<HTMLElement>('[data-tabindex]') : undefined
+    for (const option of options ?? []) delete option.dataset.tabindex
   }
 
   return (
