@@ -80,8 +80,10 @@ function CalendarField({
   const isTyping = draft !== null && !draft.isUnreadable && document.activeElement === input.current
   const typed = isTyping || draft?.over === value ? draft.text : null
 
+  const read = (text: string) => parse(text, value || lastReadable.current)
+
   function finish(text: string) {
-    const next = parse(text, value || lastReadable.current)
+    const next = read(text)
     if (next !== null) take(next)
     else if (!strict) setDraft(null)
     else {
@@ -176,7 +178,7 @@ function CalendarField({
             >
               <Panel
                 // A date typed before ↓ is told only when the calendar has the focus.
-                value={(typed && parse(typed, value)) || value}
+                value={(typed && read(typed)) || value}
                 min={min}
                 max={max}
                 onChoose={close}
