@@ -55,8 +55,8 @@ function ShortSelect<Value extends string | number>({
     foundByKeys.current = undefined
     isByKeys.current = false
     // The kit would give the option at which the list was last left back to the Tab key, which would lead there.
-    const options = opens ? list.current?.querySelectorAll<HTMLElement>('[data-tabindex]') : undefined
-    for (const option of options ?? []) delete option.dataset.tabindex
+    const tabStops = opens ? list.current?.querySelectorAll<HTMLElement>('[data-tabindex]') : undefined
+    for (const option of tabStops ?? []) delete option.dataset.tabindex
   }
 
   return (

@@ -113,7 +113,10 @@ function CalendarField({
     else close(reason === 'escape-key' ? null : pointed.current)
   }
 
-  /** From such a day the Tab key goes on as from the field, which has the focus again before the key takes effect. */
+  /**
+   * From such a day the Tab key goes on as from the field: a closed calendar is gone at once, and has given the focus back
+   * before the key takes effect.
+   */
   function leave(event: KeyboardEvent) {
     if (event.key === 'Tab' && pointed.current !== null) close(pointed.current)
   }
